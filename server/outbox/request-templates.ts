@@ -849,6 +849,8 @@ export const REQUEST_TEMPLATES = {
         startsAt: Instant;
         path: string;
         reason?: 'ARTIST' | 'DEPOSIT_EXPIRED' | 'ACCOUNT_DELETED';
+        /** The studio looks for another artist, and another email says so. */
+        isReturned?: boolean;
         isPaid?: boolean;
         /** The artist may keep the paid deposit, because the date was cancelled late. */
         mayBeLost?: boolean;
@@ -872,7 +874,9 @@ export const REQUEST_TEMPLATES = {
         translate('Se è ancora nel tuo calendario, toglilo.'),
         ...(data.reason === 'ACCOUNT_DELETED' ? [] : moneyOfCancelled(data)),
         // Until the deposit is settled, the client should talk to this artist.
-        ...(data.mayBeLost ? [] : [translate('Su Vellora puoi cercare un’altra data o un altro artista.')]),
+        ...(data.mayBeLost || data.isReturned
+          ? []
+          : [translate('Su Vellora puoi cercare un’altra data o un altro artista.')]),
       ],
       action: data.threadPath
         ? openConversation(data.threadPath)

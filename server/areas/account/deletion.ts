@@ -31,13 +31,13 @@ import { keptReplies, projects, studioRequests, submissions } from '../../databa
 import { studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
 import { readDeposit } from '../../submissions/deposits.ts';
 import { giveUp, tellOfDeposit } from '../../submissions/lifecycle/giving-up.ts';
-import { endSearches } from '../../submissions/lifecycle/studio-requests.ts';
+import { endSearches, WITH_NOBODY } from '../../submissions/lifecycle/studio-requests.ts';
 import { lockSubmissions } from '../../submissions/locked-submission.ts';
 import { isOpenStage, STAGE_VIEWS } from '../../submissions/stages.ts';
 import { belongsTo, isActiveMember, memberName } from '../../workplaces/members.ts';
 import { projectsOf } from '../projects/mine.ts';
 import { anonymizeProjects } from '../projects/taking-back.ts';
-import { closeStudio, WITH_NOBODY } from '../studios/requests/request-assignment.ts';
+import { closeStudio } from '../studios/requests/request-assignment.ts';
 import { tellInvited } from '../studios/team/guests.ts';
 import { leaveTeam } from '../studios/team/team-changes.ts';
 import { partFromClients } from './parting.ts';

@@ -27,7 +27,7 @@ import { addToThread } from '../../submissions/thread-items.ts';
 import { closingCause } from '../../submissions/undo.ts';
 import { bridgeHandOvers } from '../../submissions/views/hand-overs.ts';
 import { keepReplies } from '../../submissions/lifecycle/kept-replies.ts';
-import { WITH_NOBODY } from '../studios/requests/request-assignment.ts';
+import { WITH_NOBODY } from '../../submissions/lifecycle/studio-requests.ts';
 
 interface Leaver {
   readonly id: string;

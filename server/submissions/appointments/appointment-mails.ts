@@ -350,7 +350,10 @@ function stillAsked(tx: Database, { submissionId }: EntryRow) {
     .orderBy(artists.displayName);
 }
 
-type Cancellation = Pick<TemplateData<'cancelled'>, 'reason' | 'isPaid' | 'mayBeLost' | 'depositCents'>;
+type Cancellation = Pick<
+  TemplateData<'cancelled'>,
+  'reason' | 'isReturned' | 'isPaid' | 'mayBeLost' | 'depositCents'
+>;
 
 /** `replyTo` is the artist's own email address, for clients who can't reach the artist in any other way. */
 export async function announceCancellation(

@@ -30,6 +30,7 @@ import { agreedPlacesOf, agreeOnPlaces, asPlanned, formerPlace } from '../../wor
 import { deadlineOf, isAwaited, leaveToArtist, lossOf, readDeposit } from '../deposits.ts';
 import { announceSale, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import { deletePhotos, giveUp } from '../lifecycle/giving-up.ts';
+import { returnOfFormer } from '../lifecycle/reassigning.ts';
 import { archiveStudioRequest, reopenStudioRequest } from '../lifecycle/studio-requests.ts';
 import {
   forArtist,
@@ -250,8 +251,9 @@ export async function setAppointmentStatus(
 
 /**
  * Cancels an appointment. Unless the request has another appointment, the request returns to its previous stage, and
- * dates that are still free are offered again. Needs the locks of the request and the calendar. `couldCome` comes from
- * `countFitting`, which is too slow to run under these locks.
+ * dates that are still free are offered again. If the artist has left the studio that assigned the request, it returns
+ * to the desk instead. Needs the locks of the request and the calendar. `couldCome` comes from `countFitting`, which is
+ * too slow to run under these locks.
  */
 export async function cancelAppointment(
   tx: Database,
@@ -272,6 +274,7 @@ export async function cancelAppointment(
     .where(eq(calendarEntries.id, entry.id));
   if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
   const held = locked && (await readDeposit(tx, locked.submission.id)).held;
+  let isReturned = false;
   if (locked) {
     const { submission } = locked;
     const { startsAt } = entry;
@@ -293,11 +296,15 @@ export async function cancelAppointment(
       // After a no-show, only the artist can offer another date. `offerAgain` would restore dates offered one by one.
       if (!isPast(startsAt) || entry.placeLost) await offerAgain(tx, submission.id);
       await remindAnew(tx, submission.projectId);
+      isReturned = await returnOfFormer(tx, locked);
     }
   }
   const why = {
     reason,
-    ...(held && { isPaid: held.isPaid, mayBeLost: held.mayBeLost, depositCents: held.amountCents }),
+    isReturned,
+    // If the request returns to the studio, the email about that mentions the deposit.
+    ...(held &&
+      !isReturned && { isPaid: held.isPaid, mayBeLost: held.mayBeLost, depositCents: held.amountCents }),
   };
   // The client has deleted their account and can't write to the artist here, so add the artist's email address.
   const [artist] =

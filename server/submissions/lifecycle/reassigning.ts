@@ -1,13 +1,25 @@
+import { and, eq, isNull } from 'drizzle-orm';
 import type { Database } from '../../database/connect.ts';
+import { studioRequests, submissions } from '../../database/schema/projects.ts';
+import { studios } from '../../database/schema/studios.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
+import { forDesk, tellStudio } from '../../outbox/studio-notices.ts';
+import { isOpenStudio } from '../../workplaces/members.ts';
 import { moneyWith } from '../deposits.ts';
-import { forClient, tellClient, type LockedSubmission } from '../locked-submission.ts';
+import {
+  clientOf,
+  forClient,
+  lockSubmission,
+  tellClient,
+  type LockedSubmission,
+} from '../locked-submission.ts';
 import type { ProjectRow } from '../project-access.ts';
 import { isOpenStage, STAGE_VIEWS } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 import { closingCause, undoable } from '../undo.ts';
 import { close, giveBack } from './declining.ts';
 import { openSubmission } from './open.ts';
+import { WITH_NOBODY } from './studio-requests.ts';
 
 interface Assignment {
   /** Null for a member without an artist page. */
@@ -62,4 +74,26 @@ export async function returnToStudio(tx: Database, locked: LockedSubmission, stu
   await takeBack(tx, locked, studio);
   const data = { ...forClient(locked), ...(await moneyWith(tx, locked)), studio };
   await tellClient(tx, locked, { template: 'returned', data });
+}
+
+/**
+ * Returns an open request to the studio's desk if its artist has left the studio, and notifies the desk. Resolves to
+ * false if the request stays with the artist. Needs its lock.
+ */
+export async function returnOfFormer(tx: Database, locked: LockedSubmission): Promise<boolean> {
+  const { submission, project } = locked;
+  if (!clientOf(project)) return false;
+  const { studioId, submissionId, assigneeId } = studioRequests;
+  const ofFormer = and(eq(submissionId, submission.id), isNull(assigneeId));
+  const [studio] = await tx
+    .update(studioRequests)
+    .set(WITH_NOBODY)
+    .from(studios)
+    .where(and(ofFormer, eq(studios.id, studioId), isOpenStudio))
+    .returning({ id: studios.id, name: studios.name });
+  if (!studio) return false;
+  await returnToStudio(tx, await lockSubmission(tx, eq(submissions.id, submission.id)), studio.name);
+  const data = forDesk(studio, project);
+  await tellStudio(tx, studio.id, 'NEW_REQUEST', { template: 'studio-request', data });
+  return true;
 }

@@ -175,6 +175,17 @@ export async function closeOfFormer(tx: Database, submissionId: string): Promise
 /** Columns of a request for which the desk begins to look for an artist. */
 export const WAITING_ANEW = { unassignedSince: sql`now()`, remindedAt: null } as const;
 
+/** Columns of an unassigned request, which waits at the desk. */
+export const WITH_NOBODY = {
+  state: 'UNASSIGNED',
+  assigneeId: null,
+  assignedAt: null,
+  assignedByName: null,
+  declinedAt: null,
+  submissionId: null,
+  ...WAITING_ANEW,
+} as const;
+
 /**
  * Notifies the studio's desk that a member has declined a request that it had assigned. If a colleague can take the
  * request, makes the desk look for one, and returns the studio's name. Otherwise returns null.

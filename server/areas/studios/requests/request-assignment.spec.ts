@@ -964,21 +964,27 @@ it('returns closed requests in batches, most recently closed first', async () =>
   ]);
 });
 
+/** Assigns a request to this artist, whose client then books a date and pays the deposit. */
+async function bookAndPay(member: typeof nina) {
+  const id = await arrive({ entryMode: 'STUDIO', targetStudioId: studio.id });
+  await assign(id, member);
+  await db.update(artistSettings).set({ depositCents: 8000 });
+  const { submissionId } = await read(id);
+  if (!submissionId) return expect.fail('Nobody has the request.');
+  const request = { id: submissionId, where: eq(submissions.id, submissionId) };
+  await agreeOn(db, member.artist, request as Parameters<typeof agreeOn>[2], inDays(5, 10));
+  const ofRequest = eq(calendarEntries.submissionId, submissionId);
+  const [date] = await db.select().from(calendarEntries).where(ofRequest);
+  await setAppointmentStatus(db, member.artist, date.id, 'CONFIRMED');
+  const cancel = () => setAppointmentStatus(db, member.artist, date.id, 'CANCELLED');
+  return { id, submissionId, cancel };
+}
+
 it.each([false, true])(
   'shows the desk and the next artist the deposit that the client has paid to the previous one (declined: %s)',
   async (isDeclined) => {
-    const id = await arrive({ entryMode: 'STUDIO', targetStudioId: studio.id });
-    await assign(id, nina);
-    await db.update(artistSettings).set({ depositCents: 8000 });
-    const { submissionId } = await read(id);
-    if (!submissionId) return expect.fail('Nobody has the request.');
-    const request = { id: submissionId, where: eq(submissions.id, submissionId) };
-    await agreeOn(db, nina.artist, request as Parameters<typeof agreeOn>[2], inDays(5, 10));
-    const ofRequest = eq(calendarEntries.submissionId, submissionId);
-    const [date] = await db.select().from(calendarEntries).where(ofRequest);
-    for (const status of ['CONFIRMED', 'CANCELLED'] as const) {
-      await setAppointmentStatus(db, nina.artist, date.id, status);
-    }
+    const { id, cancel } = await bookAndPay(nina);
+    await cancel();
     const paid = [{ artist: { displayName: 'Nina Ferri' }, amountCents: 8000, isPaid: true }];
     if (isDeclined) await nina.browser.post(at(id, 'archive'));
     expect((await read(id)).leftDeposits).toMatchObject(paid);
@@ -998,3 +1004,29 @@ it.each([false, true])(
     expect((await readReply(db, passed ?? '')).proposal?.deposit).toBeNull();
   },
 );
+
+it('returns a request to the desk when an artist who has left the studio cancels its date', async () => {
+  const lia = await artist('Lia Verdi', ['fineline']);
+  const { id, submissionId, cancel } = await bookAndPay(lia);
+  await lia.browser.call('DELETE', `/studios/${studio.id}/team/${lia.id}`);
+  expect(await read(id)).toMatchObject({ state: 'ASSIGNED', formerAssignee: 'Lia Verdi' });
+  await db.delete(outbox);
+
+  await cancel();
+  const paid = { artist: { displayName: 'Lia Verdi' }, amountCents: 8000, isPaid: true };
+  expect(await read(id)).toMatchObject({ state: 'UNASSIGNED', leftDeposits: [paid] });
+  const thread = (await lia.browser.get(`/studio/requests/${submissionId}/thread`)).json<Thread>();
+  expect(thread.closed).toBe(false);
+  const mails = await db.select().from(outbox).where(eq(outbox.channel, 'MAIL'));
+  expect(new Map(mails.map(({ template, toEmail }) => [template, toEmail]))).toEqual(
+    new Map([
+      ['studio-request', desk.user.email],
+      ['returned', 'marta@example.org'],
+      ['cancelled', 'marta@example.org'],
+    ]),
+  );
+  // The email about the date doesn't suggest another artist, because the studio looks for one.
+  const cancelled = mails.find(({ template }) => template === 'cancelled');
+  const { lines } = TEMPLATES.cancelled.write(cancelled?.data as TemplateData<'cancelled'>);
+  expect(lines.join()).not.toContain('un altro artista');
+});

@@ -22,6 +22,7 @@ import {
   returnDeclined,
   statusAtStudios,
   WAITING_ANEW,
+  WITH_NOBODY,
 } from '../../../submissions/lifecycle/studio-requests.ts';
 import {
   asToStranger,
@@ -37,17 +38,6 @@ import { closingCause, undoable, type Undoable } from '../../../submissions/undo
 import { isActiveMember, isOpenStudio, memberName, takesRequests } from '../../../workplaces/members.ts';
 
 export type StudioRequestRow = typeof studioRequests.$inferSelect;
-
-/** Columns of an unassigned request, which waits at the desk. */
-export const WITH_NOBODY = {
-  state: 'UNASSIGNED',
-  assigneeId: null,
-  assignedAt: null,
-  assignedByName: null,
-  declinedAt: null,
-  submissionId: null,
-  ...WAITING_ANEW,
-} as const;
 
 const ARCHIVED = { state: 'ARCHIVED', archiveReason: ARCHIVE_REASONS.byStudio } as const;
 
@@ -201,8 +191,8 @@ async function memberAt(tx: Database, { studioId }: Member, id: string) {
 
 /**
  * Returns a leaving member's open requests to the desk, and those for which it is looking for another artist. Archives
- * the other closed ones. Requests with a date stay with the member. Resolves to true if the desk has to assign any
- * again. The caller must hold the studio's lock.
+ * the other closed ones. Requests with a date stay with the member until it is cancelled (`returnOfFormer`). Resolves to
+ * true if the desk has to assign any again. The caller must hold the studio's lock.
  */
 export async function returnRequests(tx: Database, memberId: string, studioName: string): Promise<boolean> {
   const assigned = await tx
