@@ -15,7 +15,7 @@ import {
   DepositNote,
   HoursRule,
   Instant,
-  Minute,
+  MinuteOfDay,
   Named,
   ShortClient,
   TypedEmail,
@@ -23,7 +23,7 @@ import {
 } from './shared.ts';
 
 /** An artist's working hours on one day. Null on weekdays without working hours. */
-export const DayHours = Type.Object({ startMin: Minute, endMin: Minute });
+export const DayHours = Type.Object({ startMin: MinuteOfDay, endMin: MinuteOfDay });
 export type DayHours = Static<typeof DayHours>;
 
 /** Length of a calendar entry, in minutes. */
@@ -75,8 +75,8 @@ export const FreeSlot = Type.Object({
 export type FreeSlot = Static<typeof FreeSlot>;
 
 /** Set if the artist works elsewhere that day. */
-export const DayContext = Type.Object({ kind: OneOf('CONVENTION', 'GUEST_SPOT'), city: Type.String() });
-export type DayContext = Static<typeof DayContext>;
+export const DayJourney = Type.Object({ kind: OneOf('CONVENTION', 'GUEST_SPOT'), city: Type.String() });
+export type DayJourney = Static<typeof DayJourney>;
 
 export const CalendarDay = Type.Object({
   day: DateKey,
@@ -89,7 +89,7 @@ export const CalendarDay = Type.Object({
   busy: Type.Array(BusyTime),
   unavailable: Nullable(Type.Object({ id: Type.String(), note: Nullable(Type.String()) })),
   free: Type.Array(FreeSlot),
-  context: Nullable(DayContext),
+  context: Nullable(DayJourney),
 });
 export type CalendarDay = Static<typeof CalendarDay>;
 

@@ -4,9 +4,9 @@ import { Body, Nullable, OneNumberOf, OneOf, Text } from './schema.ts';
 import {
   BooksStatus,
   Cents,
-  DeviceTokensQuery,
+  ProjectTokensQuery,
   Instant,
-  Minute,
+  MinuteOfDay,
   Named,
   Slug,
   TypedEmail,
@@ -61,7 +61,7 @@ export const FlashQuery = Type.Object({
   includeSold: Type.Optional(Type.Boolean()),
   onlyAvailable: Type.Optional(Type.Boolean()),
   style: Type.Optional(Slug),
-  ...DeviceTokensQuery.properties,
+  ...ProjectTokensQuery.properties,
 });
 export type FlashQuery = Static<typeof FlashQuery>;
 
@@ -107,8 +107,8 @@ export const WalkIn = Type.Object({
   endsAt: Nullable(Instant),
   durationMin: Nullable(Type.Integer()),
   openNow: Type.Boolean(),
-  opensAtMin: Nullable(Minute),
-  closesAtMin: Nullable(Minute),
+  opensAtMin: Nullable(MinuteOfDay),
+  closesAtMin: Nullable(MinuteOfDay),
   timezone: Nullable(Type.String()),
   venue: Nullable(Type.String()),
   studioName: Nullable(Type.String()),

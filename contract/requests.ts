@@ -206,8 +206,8 @@ export const RemoveManyBody = Body({ submissionIds: ManyIds, ...RemoveRequestQue
 export type RemoveManyBody = Static<typeof RemoveManyBody>;
 
 /** Ids of the requests for which a bulk action failed. */
-export const LeftRequests = Type.Object({ left: Type.Array(Type.String()) });
-export type LeftRequests = Static<typeof LeftRequests>;
+export const FailedRequests = Type.Object({ left: Type.Array(Type.String()) });
+export type FailedRequests = Static<typeof FailedRequests>;
 
 // An artist's replies
 

@@ -28,8 +28,8 @@ export const WholePrice = Type.Integer({
 });
 
 /** Minutes since midnight. 1440 is the end of the day. */
-export const Minute = Type.Integer({ minimum: 0, maximum: 1440 });
-export type Minute = Static<typeof Minute>;
+export const MinuteOfDay = Type.Integer({ minimum: 0, maximum: 1440 });
+export type MinuteOfDay = Static<typeof MinuteOfDay>;
 
 /** 1 is Monday, 7 is Sunday. */
 export const Weekday = OneNumberOf(1, 2, 3, 4, 5, 6, 7);
@@ -125,7 +125,7 @@ export type ZoneRef = Static<typeof ZoneRef>;
 export const ShortClient = Type.Object({ firstName: Type.String(), lastInitial: Nullable(Type.String()) });
 export type ShortClient = Static<typeof ShortClient>;
 
-export const HoursRule = Type.Object({ weekday: Weekday, startMin: Minute, endMin: Minute });
+export const HoursRule = Type.Object({ weekday: Weekday, startMin: MinuteOfDay, endMin: MinuteOfDay });
 export type HoursRule = Static<typeof HoursRule>;
 
 /** An artist's next availability. */
@@ -154,8 +154,8 @@ export const TokenParams = Type.Object({ token: Text(1, 500) });
 export type TokenParams = Static<typeof TokenParams>;
 
 /** Tokens of the projects that a device remembers, separated by commas. */
-export const DeviceTokensQuery = Type.Object({ tokens: Type.Optional(Type.String({ maxLength: 5000 })) });
-export type DeviceTokensQuery = Static<typeof DeviceTokensQuery>;
+export const ProjectTokensQuery = Type.Object({ tokens: Type.Optional(Type.String({ maxLength: 5000 })) });
+export type ProjectTokensQuery = Static<typeof ProjectTokensQuery>;
 
 export const UrlAnswer = Type.Object({ url: Type.String() });
 export type UrlAnswer = Static<typeof UrlAnswer>;

@@ -12,7 +12,7 @@ import {
   DateKey,
   HoursRule,
   Instant,
-  Minute,
+  MinuteOfDay,
   Named,
   PictureUrl,
   Uuid,
@@ -262,8 +262,8 @@ export const RosterEntry = Type.Object({
   photoUrl: Nullable(Type.String()),
   station: Nullable(Type.Object({ name: Type.String() })),
   /** Null if neither the member's working hours nor the studio's opening hours are set. */
-  startMin: Nullable(Minute),
-  endMin: Nullable(Minute),
+  startMin: Nullable(MinuteOfDay),
+  endMin: Nullable(MinuteOfDay),
 });
 export type RosterEntry = Static<typeof RosterEntry>;
 

@@ -1,13 +1,13 @@
 import { SECOND } from './base/clock.ts';
 import { readSettings } from './base/settings.ts';
-import { placeOf } from './database/connect.ts';
+import { describeDatabase } from './database/connect.ts';
 import { diskShortage } from './database/embedded.ts';
 import { serve } from './serve.ts';
 
 try {
   const settings = readSettings(process.env);
   const server = await serve(settings);
-  console.log(`Vellora is open at ${server.url} with ${placeOf(settings)}`);
+  console.log(`Vellora is open at ${server.url} with ${describeDatabase(settings)}`);
   if (server.samples) {
     const { password, people } = server.samples;
     console.log(`\nIt has sample accounts. Their password, shown only once: ${password}`);

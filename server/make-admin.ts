@@ -4,7 +4,7 @@
  */
 import { setAdmin } from './areas/admin/rights.ts';
 import { readSettings } from './base/settings.ts';
-import { connect, placeOf } from './database/connect.ts';
+import { connect, describeDatabase } from './database/connect.ts';
 
 const [email = '', wish = 'on'] = process.argv.slice(2);
 try {
@@ -14,7 +14,7 @@ try {
   const settings = readSettings(process.env);
   const connection = await connect(settings);
   const isDone = await setAdmin(connection.db, email, wish === 'on').finally(() => connection.close());
-  const place = placeOf(settings);
+  const place = describeDatabase(settings);
   if (!isDone) {
     throw new Error(
       `No account in ${place} has the confirmed email address ${email}. Its owner can confirm it with “Password dimenticata” on the sign-in page.`,

@@ -1,7 +1,7 @@
 import { and, eq, gt, isNotNull, sql } from 'drizzle-orm';
 import type { AvailabilityHint, Instant } from '../../contract/shared.ts';
 import { instantOf, isoNow } from '../base/clock.ts';
-import { firstFree, firstFreeDuring, SEARCHED } from '../calendar/availability.ts';
+import { firstFree, firstFreeDuring, SEARCH_RANGE } from '../calendar/availability.ts';
 import type { Database } from '../database/connect.ts';
 import { isAnyOf } from '../database/is-any-of.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
@@ -97,7 +97,7 @@ function availabilityAtHome(books: Books, free: Instant | null | undefined): Nex
   if (status === 'OPEN') {
     if (free) return { hint: hintOf('FIRST_SLOT', free), from: free, isFree: true };
     // An artist who accepts clients but has no working hours agrees on every date in person.
-    return { hint: hintOf('BOOKS_OPEN'), from: isoNow(free === null ? 0 : SEARCHED), isFree: false };
+    return { hint: hintOf('BOOKS_OPEN'), from: isoNow(free === null ? 0 : SEARCH_RANGE), isFree: false };
   }
   const opening = status === 'SOON' ? books.nextOpeningAt : null;
   return { hint: opening ? hintOf('BOOKS_OPENING', opening) : null, from: opening, isFree: false };

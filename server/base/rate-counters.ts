@@ -73,7 +73,7 @@ export function countersOf(
  * Counts each item that is within all its limits, in order. Returns null for a counted item, or else the time
  * from which it can be counted.
  */
-export async function countEach(
+export async function countWithinLimits(
   tx: Database,
   wanted: readonly (readonly Counter[])[],
 ): Promise<(Instant | null)[]> {
@@ -82,7 +82,7 @@ export async function countEach(
   const rowsOf = await readLive(tx, wanted.flat());
   const counted: Counter[] = [];
   const turns = wanted.map((counters) => {
-    const turn = turnOf(counters, rowsOf);
+    const turn = allowedFrom(counters, rowsOf);
     if (turn) return turn;
     for (const { key } of counters) {
       const newest = rowsOf.get(key)?.at(-1);
@@ -95,12 +95,15 @@ export async function countEach(
   return turns;
 }
 
-/** Like `countEach`, for a single item that isn't counted yet. */
-export async function readTurn(db: Database, counters: readonly Counter[]): Promise<Instant | null> {
-  return turnOf(counters, await readLive(db, counters));
+/** Like `countWithinLimits`, for a single item that isn't counted yet. */
+export async function readAllowedFrom(db: Database, counters: readonly Counter[]): Promise<Instant | null> {
+  return allowedFrom(counters, await readLive(db, counters));
 }
 
-function turnOf(counters: readonly Counter[], rowsOf: ReadonlyMap<string, CounterRow[]>): Instant | null {
+function allowedFrom(
+  counters: readonly Counter[],
+  rowsOf: ReadonlyMap<string, CounterRow[]>,
+): Instant | null {
   const freeAt = Math.max(0, ...counters.map((counter) => freeFrom(counter, rowsOf.get(counter.key) ?? [])));
   return freeAt ? instantOf(freeAt) : null;
 }

@@ -15,10 +15,10 @@ import { DAY, HOUR, isoNow, MINUTE } from './clock.ts';
 import { describeError, HttpError } from './errors.ts';
 import {
   addHits,
-  countEach,
+  countWithinLimits,
   counterOf,
   countersOf,
-  readTurn,
+  readAllowedFrom,
   type Counter,
   type Limit,
 } from './rate-counters.ts';
@@ -141,13 +141,13 @@ export function rateLimiter(db: Database, enabled: boolean): RateLimit {
       if (until) throw new HttpError('RATE_LIMITED', { message: says, until });
     };
     const count = async () => {
-      const [until] = await db.transaction((tx) => countEach(tx, [counters]));
+      const [until] = await db.transaction((tx) => countWithinLimits(tx, [counters]));
       refuseUntil(until);
     };
     if (isInRequestTransaction()) {
       // Count at the very end, because similar requests wait for the locked counters until the transaction
       // ends. If the request is refused, the rollback undoes the count.
-      refuseUntil(await readTurn(db, counters));
+      refuseUntil(await readAllowedFrom(db, counters));
       return beforeCommit(count);
     }
     await count();

@@ -10,7 +10,7 @@ import { daysOf, openHours, type Day } from './days.ts';
 import { longestDay } from './needed-time.ts';
 import { freeStretches, obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
 import { boundingSpan, intersect, overlap, spanOf, subtract, widen, type Span } from './spans.ts';
-import { openingOf, type StudioTimes } from './studio-times.ts';
+import { bookableTimes, type StudioTimes } from './studio-times.ts';
 
 export interface PlannedTime {
   /** The account of the person who tattoos. */
@@ -107,7 +107,7 @@ export async function workTime(
   const times = new Map<string, WorkTime>();
   for (const [personId, calendar] of calendars) {
     const days = daysOf(calendar.zone, span);
-    const opening = studio ? openingOf(studio, personId, calendar, days) : openHours(calendar, days);
+    const opening = studio ? bookableTimes(studio, personId, calendar, days) : openHours(calendar, days);
     const from = Math.max(span.start, nextStart());
     const stretches = freeStretches(calendar, days, { opening, from, length: minutes * MINUTE });
     times.set(personId, {
@@ -137,7 +137,7 @@ type FirstFree<T extends WantedSession> = Map<T, Instant | null>;
 const SEARCHES = [10, 45, 183, 366];
 
 /** How far ahead free time is searched. */
-export const SEARCHED = Math.max(...SEARCHES) * DAY;
+export const SEARCH_RANGE = Math.max(...SEARCHES) * DAY;
 
 /** Earliest possible start of each session, skipping the days in `away`. */
 export async function firstFree<T extends WantedSession & { readonly away?: readonly Span[] }>(

@@ -12,7 +12,7 @@ import { HttpError } from '../base/errors.ts';
 import type { Database } from '../database/connect.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { stations } from '../database/schema/studios.ts';
-import { agreeOnPlaces } from '../workplaces/workplace.ts';
+import { resolvePlaces } from '../workplaces/workplace.ts';
 import { clashes, type PlannedTime } from './availability.ts';
 import { closeBooksWhenFull } from './closing-books.ts';
 import type { EntryRow, NewEntry } from './entries.ts';
@@ -52,7 +52,7 @@ export async function addAppointment(
   appointment: Omit<NewEntry, 'kind' | 'calendarKey'>,
 ): Promise<EntryRow> {
   const { personId, startsAt, submissionId, studioId } = appointment;
-  const [plan] = await agreeOnPlaces(tx, [{ personId, startsAt, submissionId, preferredStudioId: studioId }]);
+  const [plan] = await resolvePlaces(tx, [{ personId, startsAt, submissionId, preferredStudioId: studioId }]);
   const place = studioId && plan.studioId !== studioId ? { studioId } : plan;
   const { stationId = place.studioId && (await findChair(tx, place.studioId, appointment)) } = appointment;
   const calendarKey = randomBytes(24).toString('base64url');

@@ -22,7 +22,7 @@ export interface Occupancy extends Span {
 
 /** Everybody who has a station or needs one during the span, for an appointment or as a guest. */
 export async function readOccupancy(db: Database, studioId: string, during: Span): Promise<Occupancy[]> {
-  return [...(await readBooked(db, studioId, during)), ...(await readStaying(db, studioId, during))];
+  return [...(await readBooked(db, studioId, during)), ...(await readGuestStations(db, studioId, during))];
 }
 
 /** Whether the station is taken for `other`. A station reserved for a guest's stay is free for that guest. */
@@ -54,7 +54,7 @@ async function readBooked(db: Database, studioId: string, during: Span): Promise
 }
 
 /** Guests who have a station for their whole stay. */
-export async function readStaying(
+export async function readGuestStations(
   db: Database,
   studioId: string,
   { start, end }: Span,

@@ -55,7 +55,7 @@ export function spanOfDays(zone: string, first: DateKey, count: number): Span {
 }
 
 /** From the earliest opening to the latest closing time of the week. */
-export function usualHours(rules: readonly HoursRule[]): DayHours | null {
+export function widestHours(rules: readonly HoursRule[]): DayHours | null {
   if (!rules.length) return null;
   return {
     startMin: Math.min(...rules.map(({ startMin }) => startMin)),
@@ -75,7 +75,7 @@ export function hoursOn({ hours, journeys = [] }: OpeningHours, day: Day): DayHo
   const isAway = journeys.some(
     (journey) => isIn(journey, day) && daysBetweenKeys(journey.from, journey.to) < SHORT_JOURNEY,
   );
-  return rule ?? (isAway ? usualHours(hours) : null);
+  return rule ?? (isAway ? widestHours(hours) : null);
 }
 
 /** Opening hours on these days. Hours that continue past midnight are one span. */
@@ -91,7 +91,7 @@ export function openHours(opening: OpeningHours, days: readonly Day[]): Span[] {
 }
 
 /** Like `openHours`, but without any rules the days are open all day. */
-export function openTimes(opening: OpeningHours, days: readonly Day[]): readonly Span[] {
+export function openHoursOrAllDay(opening: OpeningHours, days: readonly Day[]): readonly Span[] {
   return opening.hours.length ? openHours(opening, days) : days;
 }
 

@@ -9,9 +9,9 @@ import { artists } from '../database/schema/artists.ts';
 import { unavailablePeriods } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { isActiveMember } from '../workplaces/members.ts';
-import { isAtHomeElsewhere, isWorkHere, journeys, mostCertain } from '../workplaces/workplace.ts';
+import { isBasedElsewhere, bringsArtistHere, journeys, journeyOrder } from '../workplaces/workplace.ts';
 import { keepsOut, readOccupancy, spareChairs, type Occupancy } from './chair-occupancy.ts';
-import { daysOf, hoursOn, isIn, openTimes, type Day, type OpeningHours, type Stay } from './days.ts';
+import { daysOf, hoursOn, isIn, openHoursOrAllDay, type Day, type OpeningHours, type Stay } from './days.ts';
 import { obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
 import { contains, intersect, overlap, spanOf, type Span } from './spans.ts';
 
@@ -48,19 +48,19 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
     WHERE ${studioMembers.studioId} = ${studios.id} AND ${studioMembers.role} = 'GUEST' AND ${isActiveMember})`;
   const all = journeys(db);
   const { personId, startsOn, endsOn } = unavailablePeriods;
-  // Days off, then journeys in the same order as in `awayOn`, and last the default of members who are based elsewhere.
+  // Days off, then journeys in the same order as in `journeyOn`, and last the default of members who are based elsewhere.
   // Ignores the stays of guests, because `stays` already limits guests to their days in this studio.
   const ofMember = sql`(
     SELECT coalesce(json_agg(json_build_object('from', first, 'to', last, 'isHere', here) ORDER BY place), '[]') FROM (
       SELECT ${startsOn}::text AS first, ${endsOn}::text AS last, false AS here, 0 AS place
       FROM ${unavailablePeriods} WHERE ${personId} = ${studioMembers.userId}
       UNION ALL
-      SELECT ${day(all.startsAt)}, ${day(sql`coalesce(${all.endsAt}, ${all.startsAt})`)}, ${isWorkHere(all)},
-        row_number() OVER (ORDER BY ${mostCertain(all)})
+      SELECT ${day(all.startsAt)}, ${day(sql`coalesce(${all.endsAt}, ${all.startsAt})`)}, ${bringsArtistHere(all)},
+        row_number() OVER (ORDER BY ${journeyOrder(all)})
       FROM ${all} WHERE ${all.artistId} = ${artists.id} AND ${all.startsAt} IS NOT NULL
         AND (${all.studioId} IS NULL OR ${studioMembers.role} <> 'GUEST')
       UNION ALL
-      SELECT '0000-01-01', '9999-12-31', NULL, NULL WHERE ${studioMembers.role} <> 'GUEST' AND ${isAtHomeElsewhere}
+      SELECT '0000-01-01', '9999-12-31', NULL, NULL WHERE ${studioMembers.role} <> 'GUEST' AND ${isBasedElsewhere}
     ) AS days)`;
   const plans = sql`(
     SELECT coalesce(json_object_agg(${studioMembers.userId}, ${ofMember}), '{}')
@@ -85,7 +85,7 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
  * When a person can be booked in the studio. A person without working hours is available whenever the studio
  * is open.
  */
-export function openingOf(
+export function bookableTimes(
   studio: StudioTimes,
   personId: string,
   person: OpeningHours,
@@ -94,9 +94,9 @@ export function openingOf(
   const own = studio.stays[personId];
   const isThere = (day: Day) =>
     (!own || own.some((stay) => isIn(stay, day))) && isHereOn(studio.plans[personId], day) !== false;
-  return [openTimes(person, days), openTimes(studio, days), days.filter(isThere)].reduce<Span[]>(intersect, [
-    ...days,
-  ]);
+  return [openHoursOrAllDay(person, days), openHoursOrAllDay(studio, days), days.filter(isThere)].reduce<
+    Span[]
+  >(intersect, [...days]);
 }
 
 /**
@@ -110,7 +110,7 @@ export function usualTimes(
   days: readonly Day[],
 ): Span[] {
   const comes = (day: Day) => isHereOn(studio.plans[personId], day) !== null;
-  return openingOf(studio, personId, person, days.filter(comes));
+  return bookableTimes(studio, personId, person, days.filter(comes));
 }
 
 const isHereOn = (plans: readonly Plan[] | undefined, day: Day) =>
@@ -186,7 +186,7 @@ export function studioConflicts(
    */
   const outside = (rule: BookingConflict['rule'], opening: OpeningHours) => {
     const days = daysOf(opening.zone, span);
-    if (contains(openTimes(opening, days), span)) return [];
+    if (contains(openHoursOrAllDay(opening, days), span)) return [];
     const today = hoursOn(opening, days[0]);
     if (!today) return [conflict(rule)];
     return [conflict(rule, { workFrom: formatMinutes(today.startMin), workTo: formatMinutes(today.endMin) })];
@@ -215,7 +215,7 @@ export function studioConflicts(
       .map((other) => ({ ...other, who: other.studioId === studio.id ? other.who : null }))
       .map((other) => conflict('ARTIST_DOUBLE', takenBy(other))),
     ...guestOutside(studio, personId, span).map((stay) => conflict('GUEST_OUTSIDE', stay)),
-    ...(isAway(studio, personId, span)
+    ...(hasOtherPlans(studio, personId, span)
       ? [conflict('OUTSIDE_AVAILABILITY')]
       : outside('OUTSIDE_AVAILABILITY', person)),
   ];
@@ -237,17 +237,19 @@ export async function studioClashes(
  * days off.
  */
 export function isAbsent(studio: StudioTimes, personId: string, span: Span): boolean {
-  return guestOutside(studio, personId, span).length > 0 || isAway(studio, personId, span);
+  return guestOutside(studio, personId, span).length > 0 || hasOtherPlans(studio, personId, span);
 }
 
 /** Like `isAbsent`, but a guest doesn't count as away just because the span is outside their stay. */
-export function isAway({ plans, zone }: StudioTimes, personId: string, span: Span): boolean {
+export function hasOtherPlans({ plans, zone }: StudioTimes, personId: string, span: Span): boolean {
   return daysOf(zone, span).some((day) => isHereOn(plans[personId], day) === false);
 }
 
 /** Whether the studio is open during the whole span and the person is there. */
 export function isExpected(studio: StudioTimes, personId: string, span: Span): boolean {
-  return contains(openTimes(studio, daysOf(studio.zone, span)), span) && !isAbsent(studio, personId, span);
+  return (
+    contains(openHoursOrAllDay(studio, daysOf(studio.zone, span)), span) && !isAbsent(studio, personId, span)
+  );
 }
 
 /**

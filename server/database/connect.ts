@@ -95,7 +95,10 @@ pg.types.setTypeParser(pg.types.builtins.INT8, Number);
 /**
  * Describes the configured database in messages to the operator, so that a misspelt variable is easy to spot.
  */
-export function placeOf({ databaseUrl, dataDir }: Pick<Settings, 'databaseUrl' | 'dataDir'>): string {
+export function describeDatabase({
+  databaseUrl,
+  dataDir,
+}: Pick<Settings, 'databaseUrl' | 'dataDir'>): string {
   return databaseUrl ? placeOnServer(databaseUrl) : `the embedded database in ${dataDir}`;
 }
 

@@ -5,7 +5,7 @@ import { fireAlerts } from '../areas/alerts/firing.ts';
 import { LinkedCalendars } from '../areas/artist-calendar/linked-calendar.ts';
 import { refreshNextDates } from '../areas/directory/next-dates.ts';
 import { remindOfGuests, remindOfUnanswered, remindOfUnassigned } from '../areas/studios/reminders.ts';
-import { giveOutAgain } from '../areas/studios/requests/request-assignment.ts';
+import { repairUnassigned } from '../areas/studios/requests/request-assignment.ts';
 import { DAY, HOUR, isoNow, isPast, MINUTE } from '../base/clock.ts';
 import { describeError } from '../base/errors.ts';
 import type { Settings } from '../base/settings.ts';
@@ -113,7 +113,7 @@ const BACKFILLS: readonly (Job & { readonly olderThan: string })[] = [
     name: 'assigned studio requests without an assignee',
     olderThan: '0170_old_news.sql',
     every: DAY,
-    run: ({ db }) => giveOutAgain(db),
+    run: ({ db }) => repairUnassigned(db),
   },
 ];
 

@@ -13,7 +13,7 @@ import type { ProjectRow } from '../submissions/project-access.ts';
 import { REFUSED_STATES } from '../submissions/stages.ts';
 import { travelRangeOf, type Place } from '../submissions/travel-range.ts';
 import { isLate } from '../submissions/waiting-clients.ts';
-import { sizesOf, type ReadWish } from './score.ts';
+import { sizesOf, type PreparedWish } from './score.ts';
 
 interface Candidate {
   readonly id: string;
@@ -35,7 +35,7 @@ type Row = { id: string; km: number | null; notAccepting: string[] };
 export async function findCandidates(
   db: Database,
   project: ProjectRow,
-  wish: ReadWish,
+  wish: PreparedWish,
 ): Promise<Candidate[]> {
   const { places, elsewhere } = travelRangeOf(project);
   const styles = textArray(project.styleSlugs);

@@ -13,7 +13,7 @@ import type { ProjectRow } from '../submissions/project-access.ts';
 import { readArtistWork } from './artist-work.ts';
 import { findCandidates } from './candidates.ts';
 import { readPossibleAppointments } from './possible-appointments.ts';
-import { readWish } from './score.ts';
+import { prepareWish } from './score.ts';
 
 const MAX_MATCHES = 50;
 
@@ -27,7 +27,7 @@ interface Scored extends Pick<Match, 'score' | 'fitLabel' | 'checks' | 'reasons'
 
 /** Returns the artists who suit the project, best first. Leaves out those who already have it. */
 async function rankArtists(db: Database, project: ProjectRow): Promise<Scored[]> {
-  const wish = readWish(project);
+  const wish = prepareWish(project);
   const candidates = await findCandidates(db, project, wish);
   const work = await readArtistWork(
     db,
@@ -155,7 +155,7 @@ export async function fitOf(db: Database, project: ProjectRow, slug: string): Pr
   if (!artist) throw new HttpError('NOT_FOUND');
   const { artistId, lookingForText } = artist;
   const work = (await readArtistWork(db, [artistId])).get(artistId);
-  const wish = readWish(project);
+  const wish = prepareWish(project);
   const pair = { project, artistId };
   const appointment = (await readPossibleAppointments(db, [pair]))(pair);
   if (!work || !appointment) throw new HttpError('NOT_FOUND');

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { DAY, isoNow } from '../base/clock.ts';
-import { readWish, type ArtistWork, type Wish } from './score.ts';
+import { prepareWish, type ArtistWork, type Wish } from './score.ts';
 
 const WISH: Wish = {
   entryMode: 'DISCOVERY',
@@ -63,7 +63,7 @@ type Changes = {
 };
 
 function match({ wish, artist, distanceKm = 0, time = day(3) }: Changes) {
-  return readWish({ ...WISH, ...wish }).matchOf({ ...ARTIST, ...artist }, { distanceKm, ...time });
+  return prepareWish({ ...WISH, ...wish }).matchOf({ ...ARTIST, ...artist }, { distanceKm, ...time });
 }
 
 const images = (wished: number, others: number) => [
@@ -166,7 +166,7 @@ describe('an artist’s phrases for wanted and refused work', () => {
     ['Nomi', { conceptText: 'Il nome di mia figlia' }, 'maybe'],
     ['Tatuaggi', { conceptText: 'Un tatuaggio' }, 'no'],
   ])('match "%s" against the brief %o: %s', (phrase, answers, isMatched) => {
-    const wish = readWish({ ...NOTHING_ASKED, ...answers });
+    const wish = prepareWish({ ...NOTHING_ASKED, ...answers });
     const artist = { ...ARTIST, styleSlugs: answers.styleSlugs ?? [], notAccepting: [phrase] };
     expect(wish.requestFit(artist).notAcceptingMatch).toBe(isMatched === 'no' ? null : phrase);
     expect(wish.isRefused(artist)).toBe(isMatched === 'certainly');
@@ -182,7 +182,7 @@ describe('an artist’s phrases for wanted and refused work', () => {
   });
 
   it('also recognise a style or mood in a longer text', () => {
-    const wish = readWish({ ...WISH, moodSlugs: ['botanico'] });
+    const wish = prepareWish({ ...WISH, moodSlugs: ['botanico'] });
     expect(['Cerco pezzi FINELINE', 'botanico e altro', 'Solo maori', null].map(wish.isNamedIn)).toEqual([
       true,
       true,
@@ -194,7 +194,7 @@ describe('an artist’s phrases for wanted and refused work', () => {
 
 describe('the match shown to the artist', () => {
   const fit = (wish: Partial<Wish>, artist: Partial<ArtistWork> = {}, time?: ReturnType<typeof day>) =>
-    readWish({ ...WISH, ...wish }).requestFit({ ...ARTIST, ...artist }, time);
+    prepareWish({ ...WISH, ...wish }).requestFit({ ...ARTIST, ...artist }, time);
 
   it('also checks size, timing and cover-up', () => {
     const best = fit({ hasExistingTattoo: true }, { lookingFor: ['Fineline'] }, day(0));

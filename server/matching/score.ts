@@ -12,7 +12,7 @@ import type { Occasion } from '../artists/next-availability.ts';
 import { DAY, isPast } from '../base/clock.ts';
 import { projects } from '../database/schema/projects.ts';
 import type { ProjectRow } from '../submissions/project-access.ts';
-import { readBrief } from './wishes.ts';
+import { prepareBrief } from './wishes.ts';
 
 /** The project columns that scoring needs. No others are loaded, as an artist may have many requests. */
 export const WISH = {
@@ -57,13 +57,13 @@ export interface ArtistWork {
 }
 
 /** When the artist is next available. */
-export type Time = Pick<Occasion, 'from' | 'isFree'>;
+export type NextFree = Pick<Occasion, 'from' | 'isFree'>;
 
 /**
  * Adds the client's distance. Null if unknown. Undefined if the client won't travel that far, or if the artist only
  * does flash designs there and the client wants something else.
  */
-export interface PossibleAppointment extends Time {
+export interface PossibleAppointment extends NextFree {
   readonly distanceKm: number | null | undefined;
 }
 
@@ -118,14 +118,14 @@ export function sizesOf({ sizeCm, sizeByZone }: Pick<Wish, 'sizeCm' | 'sizeByZon
 }
 
 /** Prepares a project for scoring against many artists. */
-export function readWish(wish: Wish) {
+export function prepareWish(wish: Wish) {
   const isCoverUp = wish.hasExistingTattoo === true;
   const { title, conceptText, notes } = wish;
   const written: Readonly<Record<'title' | BriefText, string | null>> = { title, conceptText, notes };
   const texts = Object.values(written);
   const ask = (styleSlugs: string[], moodSlugs: string[], sizesCm: number[]) => {
     const { zoneSlugs } = wish;
-    const brief = readBrief({ zoneSlugs, styleSlugs, moodSlugs, sizesCm, isCoverUp, texts });
+    const brief = prepareBrief({ zoneSlugs, styleSlugs, moodSlugs, sizesCm, isCoverUp, texts });
     return { styleSlugs, sizesCm, brief };
   };
   const everything = { ...ask(wish.styleSlugs, wish.moodSlugs, sizesOf(wish)), isCustom: true };
@@ -213,7 +213,7 @@ export function readWish(wish: Wish) {
      */
     requestFit(
       work: ArtistWork,
-      time?: Time,
+      time?: NextFree,
     ): Pick<ArtistRequestDetail, 'fit' | 'fitLabel' | 'checks' | 'strongSignal' | 'notAcceptingMatch'> {
       const { wished, refused, bonus, findings } = compare(work, UNKNOWN);
       const { sizesCm, isCustom } = askedOf(work);
@@ -234,7 +234,7 @@ export function readWish(wish: Wish) {
   };
 }
 
-export type ReadWish = ReturnType<typeof readWish>;
+export type PreparedWish = ReturnType<typeof prepareWish>;
 
 const appointmentFindings = (wish: Wish, appointment: PossibleAppointment) => ({
   DISTANCE: distanceFinding(wish.radiusKm, appointment.distanceKm),
@@ -358,7 +358,7 @@ function distanceFinding(radiusKm: number | null, distanceKm: PossibleAppointmen
  * - A date that still has to be arranged earns half the points, and neither passes nor fails.
  * - Once the client's time frame has passed, a late date no longer fails the check.
  */
-function timeFinding({ timeWindow, sentAt }: Wish, { from, isFree }: Time): Finding {
+function timeFinding({ timeWindow, sentAt }: Wish, { from, isFree }: NextFree): Finding {
   if (from === null) return tested(0);
   const asked = TIMING_DETAILS[timeWindow ?? 'FLEXIBLE'].days * DAY;
   const wait = Date.parse(from) - (sentAt ? Date.parse(sentAt) : Date.now());

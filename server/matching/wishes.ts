@@ -68,7 +68,7 @@ const vocabulary = lazy(() => {
 });
 
 /** Prepares a brief for matching against the phrases of many artists. */
-export function readBrief(work: DescribedWork) {
+export function prepareBrief(work: DescribedWork) {
   const { words, all } = vocabulary();
   const namedBy = (keys: readonly string[]) => (word: string) =>
     keys.some((key) => words.get(key)?.has(word));

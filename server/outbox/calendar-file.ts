@@ -46,7 +46,7 @@ export function minutesAhead(city: string | null | undefined, time: Instant): nu
  * always show local time: "14:00" is what the clock says where the artist is. Other calendars know time
  * zones, so they need the exact moment.
  */
-export function onClockThere(event: CalendarEvent): CalendarEvent {
+export function toCityTimeZone(event: CalendarEvent): CalendarEvent {
   const zone = foreignZone(event.place?.split(', ').at(-1));
   if (!zone) return event;
   const there = (time: Instant) => {
@@ -71,7 +71,7 @@ export function calendarFile(
     name,
     prodId: '//Vellora//Vellora//IT',
     method: events.some(({ isCancelled }) => isCancelled) ? CANCEL : PUBLISH,
-    events: events.map(onClockThere).map(({ id, startsAt, endsAt, title, place, isCancelled }) => ({
+    events: events.map(toCityTimeZone).map(({ id, startsAt, endsAt, title, place, isCancelled }) => ({
       id: `${id}@vellora`,
       stamp: now,
       // Calendars keep the version with the highest number.

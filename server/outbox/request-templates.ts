@@ -19,7 +19,7 @@ import {
   lostDatesText,
   unconfirmedDepositText,
 } from '../../src/app/domain/requests/proposal-texts.ts';
-import { askedText, declineReasonSentence } from '../../src/app/domain/requests/request-answers.ts';
+import { translateQuestion, declineReasonSentence } from '../../src/app/domain/requests/request-answers.ts';
 import { formatShortName, joinParts, joinWithAnd, quoted } from '../../src/app/domain/short-texts.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { minutesBetween } from '../base/clock.ts';
@@ -586,7 +586,7 @@ export const REQUEST_TEMPLATES = {
   question: template(
     (data: ToClient & { question: string }) => ({
       subject: translate('{artist} ha una domanda sul tuo progetto', { artist: senderOf(data) }),
-      lines: [askedText(data.question), answerThere(data.artist)],
+      lines: [translateQuestion(data.question), answerThere(data.artist)],
       isPersonal: true,
       action: { ...openProject(data), label: translate('Rispondi alla domanda') },
     }),

@@ -4,7 +4,7 @@
  */
 import { and, asc, eq, inArray, isNotNull, isNull, lte, sql } from 'drizzle-orm';
 import { DAY, HOUR, isoNow, isPast } from '../base/clock.ts';
-import { countEach, countersOf, type Limit } from '../base/rate-counters.ts';
+import { countWithinLimits, countersOf, type Limit } from '../base/rate-counters.ts';
 import { callerOf, currentRequest } from '../base/rate-limits.ts';
 import type { Database } from '../database/connect.ts';
 import { EMPTIED, outbox } from '../database/schema/accounts.ts';
@@ -80,7 +80,7 @@ async function releaseBatch(tx: Database, channel: Row['channel']): Promise<numb
     isPast(row.createdAt, MAX_DELAY) || isOutdated(row) ? 'late' : 'due',
   );
   await change(late, { droppedAt: isoNow(), ...EMPTIED, lastError: 'Its turn came too late' });
-  const turns = await countEach(tx, due.map(countersFor));
+  const turns = await countWithinLimits(tx, due.map(countersFor));
   for (const [turn, alike] of Map.groupBy(due, (_, index) => turns[index])) {
     await change(alike, turn ? { sendAfter: turn } : { sender: null });
   }

@@ -57,14 +57,14 @@ type DatedDeposit = Pick<EntryRow, keyof typeof DATED_DEPOSIT>;
  * Whether the artist may still receive the appointment's deposit. Once the appointment has begun, or was confirmed
  * without a deposit, any payment is settled in person.
  */
-export const isAwaited = ({ status, startsAt, depositState }: DatedDeposit): boolean =>
+export const isDepositAwaited = ({ status, startsAt, depositState }: DatedDeposit): boolean =>
   depositState === 'DUE' && status === 'PENDING' && !isPast(startsAt);
 
 /** Whether the client has to pay the appointment's deposit. Not while the appointment has to be moved. */
-export const isDue = (entry: DatedDeposit): boolean => isAwaited(entry) && !entry.placeLost;
+export const isDepositDue = (entry: DatedDeposit): boolean => isDepositAwaited(entry) && !entry.placeLost;
 
-/** `isAwaited` in SQL. */
-export const IS_AWAITED = and(
+/** `isDepositAwaited` in SQL. */
+export const IS_DEPOSIT_AWAITED = and(
   eq(calendarEntries.depositState, 'DUE'),
   eq(calendarEntries.status, 'PENDING'),
   gt(calendarEntries.startsAt, sql`now()`),
@@ -75,15 +75,15 @@ export const deadlineOf = ({ startsAt, depositDueAt }: EntryRow): Instant | null
   depositDueAt && depositDueAt > startsAt ? startsAt : depositDueAt;
 
 /** Returns when the client loses the date unless the deposit arrives. Undefined if the date can't be lost. */
-export function lossOf(entry: EntryRow): Instant | undefined {
+export function dateLostAt(entry: EntryRow): Instant | undefined {
   const { startsAt, depositDueAt, depositRelease } = entry;
-  const canBeLost = isAwaited(entry) && depositRelease && depositDueAt && depositDueAt < startsAt;
+  const canBeLost = isDepositAwaited(entry) && depositRelease && depositDueAt && depositDueAt < startsAt;
   return canBeLost ? depositDueAt : undefined;
 }
 
-/** Matches appointments that are lost at `depositDueAt` unless the deposit arrives, as `lossOf` does. */
-export const CAN_BE_LOST = and(
-  IS_AWAITED,
+/** Matches appointments that are lost at `depositDueAt` unless the deposit arrives, as `dateLostAt` does. */
+export const CAN_LOSE_DATE = and(
+  IS_DEPOSIT_AWAITED,
   calendarEntries.depositRelease,
   lt(calendarEntries.depositDueAt, calendarEntries.startsAt),
 );
@@ -93,7 +93,7 @@ export const CAN_BE_LOST = and(
  * may have paid.
  */
 export async function leaveToArtist(tx: Database, where: SQL | undefined): Promise<void> {
-  await tx.update(calendarEntries).set({ depositRelease: false }).where(and(CAN_BE_LOST, where));
+  await tx.update(calendarEntries).set({ depositRelease: false }).where(and(CAN_LOSE_DATE, where));
 }
 
 /**
@@ -123,7 +123,7 @@ export function depositOf(entries: readonly DatedDeposit[]): RequestDeposit {
   // The first one counts, as later dates only copy it.
   const paid = entries.find(({ depositState }) => depositState === 'PAID_VERIFIED');
   const asked = paid ? [] : entries.filter(({ depositState }) => depositState === 'DUE');
-  const due = asked.findLast(isDue);
+  const due = asked.findLast(isDepositDue);
   const unconfirmed = asked.findLast((entry) => entry.status === 'CANCELLED' && !isUsed(entry));
   const dropped = entries.findLast((entry) => entry.depositState === 'NONE' && entry.depositCents > 0);
   const [cancelled] = entries
@@ -178,7 +178,7 @@ export function depositNote({ held, droppedCents }: RequestDeposit): DepositNote
 }
 
 /** The held deposit with the artist's name. For emails to a client whose request with this artist has ended. */
-export async function moneyWith(tx: Database, { submission, artist }: LockedSubmission) {
+export async function heldDepositData(tx: Database, { submission, artist }: LockedSubmission) {
   const { held } = await readDeposit(tx, submission.id);
   return held ? { held: { ...held, artist: artist.displayName, slug: artist.slug } } : {};
 }

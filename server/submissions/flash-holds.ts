@@ -2,7 +2,7 @@ import { and, eq, inArray, or, sql, type SQL } from 'drizzle-orm';
 import { isDesignFree, isOnOffer } from '../artists/designs.ts';
 import { DAY, isoNow } from '../base/clock.ts';
 import { HttpError } from '../base/errors.ts';
-import { addHits, countersOf, readTurn } from '../base/rate-counters.ts';
+import { addHits, countersOf, readAllowedFrom } from '../base/rate-counters.ts';
 import { callerOf, currentRequest } from '../base/rate-limits.ts';
 import type { Database } from '../database/connect.ts';
 import { beforeCommit, isInRequestTransaction } from '../database/request-transaction.ts';
@@ -38,7 +38,7 @@ export async function holdDesign(
   const isFree = and(eq(flashDesigns.id, designId), isDesignFree);
   const call = currentRequest();
   const counters = call ? countersOf('hold', HOLDS, callerOf(call)) : [];
-  if (await readTurn(tx, counters)) return (await tx.$count(flashDesigns, isFree)) > 0;
+  if (await readAllowedFrom(tx, counters)) return (await tx.$count(flashDesigns, isFree)) > 0;
   const count = () => addHits(tx, counters, 1);
   // Counted last, so that others at the convention don't have to wait for the lock.
   if (isInRequestTransaction()) beforeCommit(count);

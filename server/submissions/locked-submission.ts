@@ -94,12 +94,12 @@ export async function lockSubmission(tx: Database, where: SQL | undefined): Prom
 }
 
 /** Finds the request with this id, if it belongs to this artist. */
-export function requestOf(artistId: string, id: string): SQL | undefined {
+export function whereRequest(artistId: string, id: string): SQL | undefined {
   return and(eq(submissions.id, id), eq(submissions.artistId, artistId));
 }
 
 /** Finds a request by its project and artist, as the client's URLs name it. */
-export function replyOf(projectId: string, artistSlug: string): SQL | undefined {
+export function whereReply(projectId: string, artistSlug: string): SQL | undefined {
   return and(eq(submissions.projectId, projectId), eq(artists.slug, artistSlug));
 }
 
@@ -141,7 +141,7 @@ export function clientOf({
 }
 
 /** Throws if the client can no longer be reached, so that the artist doesn't reply in vain. */
-export function refuseUnread(project: ProjectRow): void {
+export function refuseIfClientGone(project: ProjectRow): void {
   if (!clientOf(project)) throw new HttpError('CLIENT_GONE');
 }
 

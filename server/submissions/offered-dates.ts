@@ -106,7 +106,7 @@ export const lastAnswerAt = sql`greatest(${submissions.askedAt}, (
  * When the client asked for another proposal, if that is still open. Restores `changeRequestedAt` after a response is
  * undone.
  */
-export const openWish = sql`(
+export const pendingChangeAt = sql`(
   SELECT CASE ${threadItems.kind} WHEN 'CHANGE_REQUESTED' THEN ${threadItems.createdAt} END FROM ${threadItems}
   WHERE ${threadItems.submissionId} = ${submissions.id} AND ${submissions.state} = 'QUOTED'
     AND ${threadItems.kind} IN ('CHANGE_REQUESTED', 'PROPOSAL_SENT', 'SLOT_OFFERED', 'DATE_CHOSEN', 'DECLINED', 'PASSED')

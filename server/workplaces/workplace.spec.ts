@@ -21,7 +21,7 @@ import { openTestApp } from '../testing.ts';
 import { Browser } from '../testing/people.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
 import { inDays, newRequest, workEveryDay } from '../testing/submissions.ts';
-import { agreeOnPlaces, placeLine, workplacesOf } from './workplace.ts';
+import { resolvePlaces, placeLine, workplacesOf } from './workplace.ts';
 
 const { app, db } = await openTestApp();
 
@@ -57,7 +57,7 @@ async function traveller(role: StudioRole) {
   const worksOn = async (day: number, submissionId?: string) => {
     const session = { personId: userId, startsAt: inDays(day, 9), submissionId };
     const [place] = await workplacesOf(db, [session]);
-    const [{ studioId }] = await agreeOnPlaces(db, [session]);
+    const [{ studioId }] = await resolvePlaces(db, [session]);
     return [placeLine(place), [home, other].find(({ id }) => id === studioId)?.name];
   };
   return { ...nina, home, other, artist, member, announce, stayHome, worksOn };

@@ -63,7 +63,7 @@ export function journeys(db: Database) {
 }
 
 /** Order of overlapping journeys: conventions, then those announced by the artist, then the latest start. */
-export const mostCertain = ({ kind, studioId, startsAt }: ReturnType<typeof journeys>) =>
+export const journeyOrder = ({ kind, studioId, startsAt }: ReturnType<typeof journeys>) =>
   sql`${kind}, ${studioId} IS NOT NULL, ${startsAt} DESC`;
 
 /** SQL for the day of this moment in the artist's time zone. For queries that join `artists`. */
@@ -73,7 +73,7 @@ export const dayOf = (moment: SQLWrapper) => sql`(${moment} AT TIME ZONE ${artis
  * Subquery for the journey of an artist on the day of `moment`. If several overlap, prefers `journeyId`. For queries
  * that join `artists`.
  */
-export function awayOn(db: Database, moment: SQLWrapper, journeyId: SQLWrapper = sql`NULL`) {
+export function journeyOn(db: Database, moment: SQLWrapper, journeyId: SQLWrapper = sql`NULL`) {
   const all = journeys(db);
   return db
     .select({
@@ -92,7 +92,7 @@ export function awayOn(db: Database, moment: SQLWrapper, journeyId: SQLWrapper =
         sql`${dayOf(moment)} BETWEEN ${dayOf(all.startsAt)} AND ${dayOf(sql`coalesce(${all.endsAt}, ${all.startsAt})`)}`,
       ),
     )
-    .orderBy(sql`${all.id} IS DISTINCT FROM ${journeyId}`, mostCertain(all))
+    .orderBy(sql`${all.id} IS DISTINCT FROM ${journeyId}`, journeyOrder(all))
     .limit(1)
     .as('away');
 }
@@ -106,7 +106,7 @@ const isNamed = ({ venue }: Record<'venue', SQLWrapper>) =>
  * city that names it, or is announced by a guest or by an artist from another city. For queries that join `artists`,
  * `studioMembers` and `studios`.
  */
-export const isWorkHere = (journey: Record<'kind' | 'studioId' | 'venue' | 'citySlug', SQLWrapper>) =>
+export const bringsArtistHere = (journey: Record<'kind' | 'studioId' | 'venue' | 'citySlug', SQLWrapper>) =>
   sql`coalesce(${journey.studioId} = ${studios.id},
     ${journey.kind} = 'GUEST_SPOT' AND ${journey.citySlug} IS NOT DISTINCT FROM ${studios.citySlug} AND (${isNamed(journey)}
       OR ${studioMembers.role} = 'GUEST'
@@ -114,9 +114,9 @@ export const isWorkHere = (journey: Record<'kind' | 'studioId' | 'venue' | 'city
 
 /**
  * Whether the artist's own city and the studio on their page are both elsewhere. Such artists only work here on days
- * that they announce. For the same queries as `isWorkHere`.
+ * that they announce. For the same queries as `bringsArtistHere`.
  */
-export const isAtHomeElsewhere = sql`(${artists.citySlug} IS DISTINCT FROM ${studios.citySlug} AND EXISTS (
+export const isBasedElsewhere = sql`(${artists.citySlug} IS DISTINCT FROM ${studios.citySlug} AND EXISTS (
   SELECT FROM ${studios} AS home
   WHERE home.id = ${artists.studioId} AND home.city_slug IS DISTINCT FROM ${studios.citySlug}))`;
 
@@ -132,7 +132,7 @@ export const studioElsewhere = sql<string | null>`(SELECT ${studios.city} FROM $
  * home it's that of the studio on their page, of their only studio, or else their own. For queries that join
  * `artists`.
  */
-export function cityOn(db: Database, away: ReturnType<typeof awayOn>) {
+export function cityOn(db: Database, away: ReturnType<typeof journeyOn>) {
   const cityOf = (there: SQLWrapper, studio: SQLWrapper, home: SQLWrapper) => sql<string | null>`
     CASE WHEN ${away.id} IS NOT NULL THEN ${there} ELSE coalesce(
       max(${studio}) FILTER (WHERE ${studios.id} = ${artists.studioId}), CASE count(*) WHEN 1 THEN max(${studio}) END, ${home}) END`;
@@ -194,7 +194,7 @@ export async function workplacesOf(db: Database, sessions: readonly Session[]): 
 /** Like `workplacesOf`, but an appointment keeps its place even if the artist won't be there. */
 export async function agreedPlacesOf(db: Database, sessions: readonly Session[]): Promise<Place[]> {
   const planned = sessions.filter(isPlanned);
-  const plans = await agreeOnPlaces(db, planned);
+  const plans = await resolvePlaces(db, planned);
   const places = sessions.map((session) => (isPlanned(session) ? plans[planned.indexOf(session)] : session));
   const ids = [...new Set(places.flatMap(({ studioId }) => studioId ?? []))];
   const { id, name: venue, address, city } = studios;
@@ -221,7 +221,7 @@ export async function agreedPlacesOf(db: Database, sessions: readonly Session[])
  *    another place
  * 7. the place on the artist's page
  */
-export async function agreeOnPlaces(
+export async function resolvePlaces(
   db: Database,
   sessions: readonly PlannedSession[],
 ): Promise<Required<AgreedPlace>[]> {
@@ -231,7 +231,7 @@ export async function agreeOnPlaces(
   });
   const session = sql`json_to_recordset(${JSON.stringify(rows)}::json) AS session("index" int, "personId" uuid,
     "startsAt" timestamptz, "submissionId" uuid, "preferredStudioId" uuid, "journeyId" uuid)`;
-  const away = awayOn(db, sql`session."startsAt"`, sql`session."journeyId"`);
+  const away = journeyOn(db, sql`session."startsAt"`, sql`session."journeyId"`);
   const gave = sql`EXISTS (SELECT FROM ${studioRequests}
     WHERE ${studioRequests.studioId} = ${studios.id} AND ${studioRequests.submissionId} = session."submissionId")`;
   const isStaying = sql`EXISTS (SELECT FROM ${studioGuests} WHERE ${studioGuests.memberId} = ${studioMembers.id}
@@ -257,7 +257,7 @@ export async function agreeOnPlaces(
       and(
         belongsTo(sql`session."personId"`),
         tattoosHere,
-        or(isNull(away.id), isWorkHere(away)),
+        or(isNull(away.id), bringsArtistHere(away)),
         or(ne(studioMembers.role, 'GUEST'), isStaying),
       ),
     )
@@ -323,7 +323,7 @@ export async function checkPlaces(
   db: Database,
   appointments: readonly (PlannedSession & AgreedPlace & { readonly leftStudioId: string | null })[],
 ) {
-  const plans = await agreeOnPlaces(db, appointments.map(asPlanned));
+  const plans = await resolvePlaces(db, appointments.map(asPlanned));
   const planned = await agreedPlacesOf(db, plans);
   const agreed = await agreedPlacesOf(db, appointments);
   return plans.map((plan, index) => {

@@ -35,7 +35,7 @@ import { endSearches, WITH_NOBODY } from '../../submissions/lifecycle/studio-req
 import { lockSubmissions } from '../../submissions/locked-submission.ts';
 import { isOpenStage, STAGE_VIEWS } from '../../submissions/stages.ts';
 import { belongsTo, isActiveMember, memberName } from '../../workplaces/members.ts';
-import { projectsOf } from '../projects/mine.ts';
+import { whereProjectsOf } from '../projects/mine.ts';
 import { anonymizeProjects } from '../projects/taking-back.ts';
 import { closeStudio } from '../studios/requests/request-assignment.ts';
 import { tellInvited } from '../studios/team/guests.ts';
@@ -248,7 +248,7 @@ async function leaveProjects(
   person: Pick<Person, 'id' | 'email' | 'emailProven'>,
 ): Promise<void> {
   await tx.delete(projects).where(and(eq(projects.ownerId, person.id), eq(projects.status, 'DRAFT')));
-  const ownIds = await anonymizeProjects(tx, projectsOf(person));
+  const ownIds = await anonymizeProjects(tx, whereProjectsOf(person));
   const mine = inArray(projects.id, ownIds);
   // Withdraws open requests, so that no artist works on a reply that nobody will read.
   for (const locked of await lockSubmissions(tx, mine)) {
@@ -323,7 +323,7 @@ async function identifiersOf(db: Database, person: Person): Promise<string[]> {
     .select({ id: submissions.id, name: projects.contactName })
     .from(projects)
     .leftJoin(submissions, eq(submissions.projectId, projects.id))
-    .where(projectsOf(person));
+    .where(whereProjectsOf(person));
   const identifiers = [person.name, person.email, ...requests.flatMap(({ id, name }) => [id, name])];
   return [...new Set(identifiers)].filter((text) => text !== null);
 }

@@ -40,7 +40,7 @@ import { depositOf } from '../../submissions/deposits.ts';
 import { isSender } from '../../submissions/project-access.ts';
 import { ENDED_AT_FORMER_STUDIO } from '../../submissions/views/former-studios.ts';
 import { isFormThere } from '../consents/forms.ts';
-import { projectsOf } from '../projects/mine.ts';
+import { whereProjectsOf } from '../projects/mine.ts';
 import { textFor } from '../threads/threads.ts';
 
 /** Collects all data about a person for export. Leaves out tokens and other secrets. */
@@ -74,7 +74,7 @@ async function exportProjects(db: Database, person: Person) {
     .select({ ...columns, studio: studios.name })
     .from(projects)
     .leftJoin(studios, eq(studios.id, projects.targetStudioId))
-    .where(projectsOf(person));
+    .where(whereProjectsOf(person));
   const projectIds = own.map(({ id }) => id);
   const references = await db
     .select()

@@ -17,7 +17,7 @@ export async function notificationSettings(db: Database, userId: string): Promis
  * Stores which kinds of notification are off. With `from`, applies only the difference between the two lists, so that
  * changes from other devices are kept.
  */
-export async function switchOff(
+export async function saveSwitchedOff(
   db: Database,
   userId: string,
   { off: wanted, from }: NotificationSettingsBody,

@@ -31,12 +31,12 @@ import { sessions, users } from '../../database/schema/accounts.ts';
 import { studioMembers } from '../../database/schema/studios.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
 import { createArtist } from '../artist-work/new-artist.ts';
-import { askForProof, hashNewPassword, personName } from '../sign-in/accounts.ts';
+import { mailProofLink, hashNewPassword, personName } from '../sign-in/accounts.ts';
 import { maskedIp } from '../sign-in/device.ts';
 import { issueLink, killLinks, linkCause, pendingEmail } from '../sign-in/links.ts';
 import { isPassword } from '../sign-in/passwords.ts';
 import { deleteAccount } from './deletion.ts';
-import { notificationSettings, switchOff } from './notifications.ts';
+import { notificationSettings, saveSwitchedOff } from './notifications.ts';
 
 export const accountRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.addHook('onRequest', allow.user);
@@ -119,7 +119,7 @@ export const accountRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
     async (request) => {
       const { user } = request;
       const locale = user.locale ?? localeOf(request);
-      return { waits: await db.transaction((tx) => askForProof(tx, user, locale, HOUR)) };
+      return { waits: await db.transaction((tx) => mailProofLink(tx, user, locale, HOUR)) };
     },
   );
 
@@ -182,7 +182,7 @@ export const accountRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
       config: IDEMPOTENT,
       schema: { body: NotificationSettingsBody, response: { 200: NotificationSettings } },
     },
-    async ({ user, body }) => switchOff(db, user.id, body),
+    async ({ user, body }) => saveSwitchedOff(db, user.id, body),
   );
 
   app.delete(

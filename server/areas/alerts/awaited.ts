@@ -8,12 +8,12 @@ import type { Database } from '../../database/connect.ts';
 import { alertRules } from '../../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns, unclaimedProfiles } from '../../database/schema/artists.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
-import { ARTIST, BATCH_SIZE, isUnheard, type Fulfilled } from './fulfilled.ts';
+import { ARTIST, BATCH_SIZE, isUnheard, type DueAlert } from './fulfilled.ts';
 
 const isWaitingFor = (kind: typeof alertRules.$inferSelect.kind) =>
   and(eq(alertRules.kind, kind), alertRules.active, artists.published);
 
-export async function freeDesigns(db: Database): Promise<Fulfilled[]> {
+export async function freedDesigns(db: Database): Promise<DueAlert[]> {
   const now = isoNow();
   // Skips designs whose request has just been closed, because that can still be undone.
   const justClosed = db
@@ -54,7 +54,7 @@ async function noteOpenings(db: Database): Promise<void> {
     );
 }
 
-export async function openedBooks(db: Database): Promise<Fulfilled[]> {
+export async function openedBooks(db: Database): Promise<DueAlert[]> {
   await noteOpenings(db);
   const { booksOpenedAt, booksUntil, smartRulesOff } = artistSettings;
   const opening = sql`(extract(epoch FROM ${booksOpenedAt}) * 1000)::bigint`;
@@ -83,7 +83,7 @@ export async function openedBooks(db: Database): Promise<Fulfilled[]> {
   }));
 }
 
-export async function claimedPages(db: Database): Promise<Fulfilled[]> {
+export async function claimedPages(db: Database): Promise<DueAlert[]> {
   const rows = await db
     .select({ rule: alertRules, artist: ARTIST })
     .from(alertRules)

@@ -10,12 +10,12 @@ import { users } from '../../database/schema/accounts.ts';
 import { alertEvents, alertRules } from '../../database/schema/alerts.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
-import { claimedPages, freeDesigns, openedBooks } from './awaited.ts';
-import type { Fulfilled } from './fulfilled.ts';
-import { guestSpots, newDesigns, openTimes } from './radars.ts';
+import { claimedPages, freedDesigns, openedBooks } from './awaited.ts';
+import type { DueAlert } from './fulfilled.ts';
+import { guestSpots, newDesigns, newOpenSlots } from './radars.ts';
 
 /** One search per kind of event. New designs come last, as they take longest. */
-const CAUSES = [guestSpots, openTimes, freeDesigns, openedBooks, claimedPages, newDesigns];
+const CAUSES = [guestSpots, newOpenSlots, freedDesigns, openedBooks, claimedPages, newDesigns];
 
 /** Rules that stay active after an alert if they belong to an account. All others fire once. */
 const LASTING: readonly string[] = ['STYLE_RADAR', 'GUEST_SPOT_CITY', 'ARTIST_BOOKS'];
@@ -36,7 +36,7 @@ async function fire(db: Database, find: (typeof CAUSES)[number]): Promise<void> 
   }
 }
 
-async function tell(tx: Database, { rule, cause, event, mail }: Fulfilled, targets: string[]): Promise<void> {
+async function tell(tx: Database, { rule, cause, event, mail }: DueAlert, targets: string[]): Promise<void> {
   const { id, kind, userId, email, locale } = rule;
   const waits = and(eq(alertRules.id, id), alertRules.active);
   const goesOn = userId && LASTING.includes(kind);
@@ -61,7 +61,7 @@ async function tell(tx: Database, { rule, cause, event, mail }: Fulfilled, targe
 const MOST_MAILS_A_DAY = 10;
 
 /** Whether the account has already received the day's maximum of mails of this kind about this artist. */
-async function hasHeardEnough(tx: Database, userId: string, { kind, artistId }: Fulfilled['event']) {
+async function hasHeardEnough(tx: Database, userId: string, { kind, artistId }: DueAlert['event']) {
   const { userId: reader, kind: ofKind, artistId: by, occurredAt } = alertEvents;
   const today = and(eq(reader, userId), eq(ofKind, kind), gt(occurredAt, isoNow(-DAY)));
   return (await tx.$count(alertEvents, and(today, eq(by, artistId)))) > MOST_MAILS_A_DAY;
@@ -73,7 +73,7 @@ async function emailOf(tx: Database, userId: string): Promise<string> {
 }
 
 /** Whether the artist's email address is unverified. If so, links are removed from the mail's texts. */
-async function isUnproven(tx: Database, { artistId }: Fulfilled['event']): Promise<boolean> {
+async function isUnproven(tx: Database, { artistId }: DueAlert['event']): Promise<boolean> {
   const owner = tx.select({ id: artists.userId }).from(artists).where(eq(artists.id, artistId));
   return !(await tx.$count(users, and(inArray(users.id, owner), isNotNull(users.emailProvenAt))));
 }

@@ -5,7 +5,7 @@ import { artists } from '../../database/schema/artists.ts';
 import type { TemplateData } from '../../outbox/templates.ts';
 
 /** An alert rule, with the event that fulfils it. */
-export interface Fulfilled {
+export interface DueAlert {
   readonly rule: typeof alertRules.$inferSelect;
   /** Identifies the event, so that nobody is notified of it twice. */
   readonly cause: string;

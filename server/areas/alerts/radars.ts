@@ -10,10 +10,10 @@ import type { Database } from '../../database/connect.ts';
 import { alertRules } from '../../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
 import { openSlots } from '../../database/schema/calendar.ts';
-import { awayOn, cityOn } from '../../workplaces/workplace.ts';
+import { journeyOn, cityOn } from '../../workplaces/workplace.ts';
 import { isNotOffered } from '../artist-calendar/slot-offers.ts';
 import { announcedStays } from '../boards/stays.ts';
-import { ARTIST, BATCH_SIZE, isUnheard, type Fulfilled } from './fulfilled.ts';
+import { ARTIST, BATCH_SIZE, isUnheard, type DueAlert } from './fulfilled.ts';
 
 /** Grace period before anybody is notified of an open slot, in case the artist withdraws it. */
 const SLOT_WAIT = 2 * MINUTE;
@@ -52,7 +52,7 @@ let finished = new Set<string>();
  * Searches one design at a time, because matching a whole day's designs against every radar takes too long for one
  * query. Skips `finished` designs, since new radars ignore earlier designs.
  */
-export async function newDesigns(db: Database): Promise<Fulfilled[]> {
+export async function newDesigns(db: Database): Promise<DueAlert[]> {
   const { id, styleSlug, createdAt } = flashDesigns;
   const designs = await db
     .select({ id, key: sql<string>`concat_ws(' ', ${id}, ${styleSlug}, ${artists.citySlug})` })
@@ -63,7 +63,7 @@ export async function newDesigns(db: Database): Promise<Fulfilled[]> {
     .orderBy(createdAt);
   finished = new Set(designs.map(({ key }) => key).filter((key) => finished.has(key)));
 
-  const found: Fulfilled[] = [];
+  const found: DueAlert[] = [];
   for (const { id, key } of designs) {
     if (finished.has(key)) continue;
     const watching = await radarsOnDesign(db, id, BATCH_SIZE - found.length);
@@ -74,7 +74,7 @@ export async function newDesigns(db: Database): Promise<Fulfilled[]> {
   return found;
 }
 
-async function radarsOnDesign(db: Database, designId: string, most: number): Promise<Fulfilled[]> {
+async function radarsOnDesign(db: Database, designId: string, most: number): Promise<DueAlert[]> {
   const cause = sql<string>`'design:' || ${flashDesigns.id}`;
   const km = kmTo(artists.citySlug);
   const rows = await db
@@ -97,7 +97,7 @@ async function radarsOnDesign(db: Database, designId: string, most: number): Pro
   });
 }
 
-export async function guestSpots(db: Database): Promise<Fulfilled[]> {
+export async function guestSpots(db: Database): Promise<DueAlert[]> {
   const stays = announcedStays(db);
   // Artist and studio may both announce the same stay, so it is identified by its first day.
   const firstDay = sql`coalesce(to_char(${stays.startsAt} AT TIME ZONE ${artists.timezone}, 'YYYY-MM-DD'), '')`;
@@ -141,9 +141,9 @@ export async function guestSpots(db: Database): Promise<Fulfilled[]> {
   });
 }
 
-export async function openTimes(db: Database): Promise<Fulfilled[]> {
+export async function newOpenSlots(db: Database): Promise<DueAlert[]> {
   const cause = sql<string>`'slot:' || ${openSlots.id}`;
-  const away = awayOn(db, openSlots.startsAt);
+  const away = journeyOn(db, openSlots.startsAt);
   const city = cityOn(db, away);
   const rows = await db
     .select({

@@ -20,7 +20,7 @@ import { readDeposits } from '../../submissions/deposits.ts';
 import { WHERE_TO_PAY } from '../../submissions/terms.ts';
 import { toDeposit } from '../../submissions/views/replies.ts';
 import { placeLine, workplacesOf } from '../../workplaces/workplace.ts';
-import { ownProjects } from '../projects/mine.ts';
+import { whereOwnProjects } from '../projects/mine.ts';
 
 /**
  * Condition for a client's appointments: those from their projects, and those that an artist entered with their email
@@ -33,7 +33,7 @@ function ownAppointments(db: Database, caller: Caller | null, tokens: readonly s
       .select({ id: submissions.id })
       .from(submissions)
       .innerJoin(projects, eq(projects.id, submissions.projectId))
-      .where(ownProjects(caller, tokens)),
+      .where(whereOwnProjects(caller, tokens)),
   );
   const { clientUserId, clientEmail } = calendarEntries;
   return and(
@@ -64,7 +64,7 @@ export async function listAppointments(
     .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
     .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
-    .leftJoin(projects, and(eq(projects.id, submissions.projectId), ownProjects(caller, tokens)))
+    .leftJoin(projects, and(eq(projects.id, submissions.projectId), whereOwnProjects(caller, tokens)))
     .where(ownAppointments(db, caller, tokens))
     .orderBy(calendarEntries.startsAt, calendarEntries.id);
   const workplaces = await workplacesOf(
@@ -121,7 +121,7 @@ async function sessionsWithFormerArtists(
     .select({ reply, sessions, token: projects.publicToken })
     .from(keptReplies)
     .innerJoin(projects, eq(projects.id, keptReplies.projectId))
-    .where(ownProjects(caller, tokens));
+    .where(whereOwnProjects(caller, tokens));
   return rows.flatMap(({ reply: { artist }, sessions, token }) =>
     sessions.map((session) => ({
       ...session,
@@ -163,7 +163,7 @@ export async function appointmentFile(
 }
 
 /** Throws unless the appointment is the caller's own and not over yet. */
-export async function refuseForeignAppointment(db: Database, id: string, caller: Caller): Promise<void> {
+export async function refuseForeignOrPast(db: Database, id: string, caller: Caller): Promise<void> {
   const own = and(eq(calendarEntries.id, id), ownAppointments(db, caller, []));
   const [entry] = await db.select({ endsAt: calendarEntries.endsAt }).from(calendarEntries).where(own);
   if (!entry) throw new HttpError('NOT_FOUND');

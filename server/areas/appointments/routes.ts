@@ -1,12 +1,12 @@
 import { AppointmentList, IcsQuery, RescheduleRequestBody } from '../../../contract/projects.ts';
-import { DeviceTokensQuery, IdParams } from '../../../contract/shared.ts';
+import { ProjectTokensQuery, IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import { localeOf } from '../../base/languages.ts';
 import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import { CALENDAR_TYPE } from '../../outbox/calendar-file.ts';
 import { askToMove } from '../../submissions/appointments/appointments.ts';
 import { parseProjectTokens } from '../projects/mine.ts';
-import { appointmentFile, listAppointments, refuseForeignAppointment } from './own-appointments.ts';
+import { appointmentFile, listAppointments, refuseForeignOrPast } from './own-appointments.ts';
 
 /** A client's own appointments. */
 export const appointmentRoutes: RoutePlugin = async (app, { db }) => {
@@ -14,7 +14,7 @@ export const appointmentRoutes: RoutePlugin = async (app, { db }) => {
     '/me/appointments',
     {
       onRequest: allow.anyone,
-      schema: { querystring: DeviceTokensQuery, response: { 200: AppointmentList } },
+      schema: { querystring: ProjectTokensQuery, response: { 200: AppointmentList } },
     },
     async ({ query, caller }) => listAppointments(db, caller, parseProjectTokens(query.tokens)),
   );
@@ -47,7 +47,7 @@ export const appointmentRoutes: RoutePlugin = async (app, { db }) => {
       schema: { params: IdParams, body: RescheduleRequestBody, response: NO_CONTENT },
     },
     async ({ params, body, user }) => {
-      await refuseForeignAppointment(db, params.id, user);
+      await refuseForeignOrPast(db, params.id, user);
       await askToMove(db, params.id, body.text);
     },
   );

@@ -9,7 +9,7 @@ import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
 import { isToldByDesk } from '../../submissions/appointments/desk-notices.ts';
-import { depositNote, isAwaited, lossOf, readDeposit } from '../../submissions/deposits.ts';
+import { depositNote, isDepositAwaited, dateLostAt, readDeposit } from '../../submissions/deposits.ts';
 import { sessionToContinue } from '../../submissions/offered-dates.ts';
 import { CLOSED_STATES } from '../../submissions/stages.ts';
 import { lostRequests } from '../../submissions/views/former-studios.ts';
@@ -68,8 +68,8 @@ export async function readBooking(db: Database, artist: ArtistRef, id: string): 
     project: project && { placement: zones[0] ?? null },
     title: entry.title ?? project?.title ?? null,
     priceCents: entry.priceCents,
-    depositDueCents: isAwaited(entry) ? entry.depositCents : null,
-    lostAt: lossOf(entry),
+    depositDueCents: isDepositAwaited(entry) ? entry.depositCents : null,
+    lostAt: dateLostAt(entry),
     depositNote:
       entry.submissionId && !entry.clientGone
         ? depositNote(await readDeposit(db, entry.submissionId))

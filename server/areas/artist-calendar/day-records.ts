@@ -8,7 +8,7 @@ import { instantOf, MINUTE, minutesBetween } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
 import { freeTime } from '../../calendar/availability.ts';
 import { bookedClient } from '../../calendar/client-name.ts';
-import { daysOf, hoursOn, spanOfDays, usualHours, type Day } from '../../calendar/days.ts';
+import { daysOf, hoursOn, spanOfDays, widestHours, type Day } from '../../calendar/days.ts';
 import { beginsWithin } from '../../calendar/entries.ts';
 import { publishedSlots } from '../../calendar/open-slots.ts';
 import { readCalendars } from '../../calendar/person-calendar.ts';
@@ -17,7 +17,7 @@ import { zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { busyTimes, calendarEntries, unavailablePeriods } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
-import { journeys, mostCertain } from '../../workplaces/workplace.ts';
+import { journeys, journeyOrder } from '../../workplaces/workplace.ts';
 
 /** The shortest free time to show, in minutes. */
 const SHORTEST_FREE = 30;
@@ -79,7 +79,7 @@ export async function readRange(
         context: stays.find((stay) => overlap(stay, day))?.context ?? null,
       };
     }),
-    hours: usualHours(calendar.hours),
+    hours: widestHours(calendar.hours),
     rules: calendar.hours.toSorted((one, other) => one.weekday - other.weekday),
     bufferMin: calendar.pause / MINUTE,
   };
@@ -144,7 +144,7 @@ function readUnavailable(db: Database, userId: string, days: readonly Day[]) {
 
 /**
  * Conventions and guest spots that have dates. If several overlap, the first one in the order of
- * `mostCertain` counts.
+ * `journeyOrder` counts.
  */
 export async function readStays(db: Database, artistId: string, { start, end }: Span) {
   const all = journeys(db);
@@ -154,7 +154,7 @@ export async function readStays(db: Database, artistId: string, { start, end }: 
     .select({ kind, city, startsAt, endsAt: until, studioId })
     .from(all)
     .where(and(eq(all.artistId, artistId), lt(startsAt, instantOf(end)), gt(until, instantOf(start))))
-    .orderBy(mostCertain(all));
+    .orderBy(journeyOrder(all));
   return stays.flatMap(({ kind, city, startsAt, endsAt, studioId }) =>
     startsAt ? [{ ...spanOf({ startsAt, endsAt }), studioId, context: { kind, city: city ?? '' } }] : [],
   );

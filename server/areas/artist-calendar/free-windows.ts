@@ -9,7 +9,7 @@ import type { ArtistRef } from '../../auth/person.ts';
 import { DAY, instantOf, isoNow, MINUTE } from '../../base/clock.ts';
 import { cityDistanceKm } from '../../base/distances.ts';
 import { freeTime } from '../../calendar/availability.ts';
-import { daysOf, openTimes } from '../../calendar/days.ts';
+import { daysOf, openHoursOrAllDay } from '../../calendar/days.ts';
 import { intersect, overlap, spanOf, type Span } from '../../calendar/spans.ts';
 import { isAbsent, readStudio } from '../../calendar/studio-times.ts';
 import type { Database } from '../../database/connect.ts';
@@ -62,7 +62,7 @@ export async function freeWindows(
   const own = free.get(userId) ?? [];
   const studio = client?.studioId ? await readStudio(db, client.studioId) : null;
   const stretches = studio
-    ? intersect(own, openTimes(studio, daysOf(studio.zone, ahead))).filter(
+    ? intersect(own, openHoursOrAllDay(studio, daysOf(studio.zone, ahead))).filter(
         (stretch) =>
           stretch.end - stretch.start >= durationMin * MINUTE && !isAbsent(studio, userId, stretch),
       )

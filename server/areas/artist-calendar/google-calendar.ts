@@ -4,7 +4,7 @@ import type { Instant } from '../../../contract/shared.ts';
 import { SECOND } from '../../base/clock.ts';
 import type { GoogleSettings } from '../../base/settings.ts';
 import type { CalendarEvent } from '../../outbox/calendar-file.ts';
-import { Google } from '../sign-in/google.ts';
+import { GoogleSignIn } from '../sign-in/google.ts';
 
 const MAY_WRITE_EVENTS = 'https://www.googleapis.com/auth/calendar.events';
 const REQUEST_TIMEOUT = 10 * SECOND;
@@ -42,11 +42,11 @@ const isWhole = (event: Partial<GoogleEvent>): event is GoogleEvent =>
 const MOST_PAGES = 40;
 
 export class GoogleCalendars {
-  readonly #google: Google;
+  readonly #google: GoogleSignIn;
   readonly #events: string;
 
   constructor(settings: GoogleSettings) {
-    this.#google = new Google(settings);
+    this.#google = new GoogleSignIn(settings);
     const { hostname, origin } = new URL(settings.issuer);
     const host = hostname === 'accounts.google.com' ? 'https://www.googleapis.com' : origin;
     this.#events = `${host}/calendar/v3/calendars/primary/events`;

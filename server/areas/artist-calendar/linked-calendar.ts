@@ -14,7 +14,12 @@ import { endCalendarLink, newCalendarKey } from '../../calendar/outside-calendar
 import type { Database } from '../../database/connect.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { busyTimes, calendarLinks } from '../../database/schema/calendar.ts';
-import { calendarFile, type CalendarEvent, minutesAhead, onClockThere } from '../../outbox/calendar-file.ts';
+import {
+  calendarFile,
+  type CalendarEvent,
+  minutesAhead,
+  toCityTimeZone,
+} from '../../outbox/calendar-file.ts';
 import { cancelQueued, enqueueMail } from '../../outbox/enqueue.ts';
 import { citiesOf } from '../../workplaces/workplace.ts';
 import { ownEvents } from './exported-appointments.ts';
@@ -188,7 +193,7 @@ export class LinkedCalendars {
 
       // Also load appointments of the last day, because in another time zone they may not be over yet.
       const own = pushEvents ? await ownEvents(this.#db, owner.userId, isoNow(-DAY)) : [];
-      const wanted = own.map(onClockThere).filter(({ endsAt }) => !isPast(endsAt));
+      const wanted = own.map(toCityTimeZone).filter(({ endsAt }) => !isPast(endsAt));
       const copies = new Map((await calendar.copies(isoNow())).map((event) => [event.id, event]));
       for (const event of wanted) {
         const id = copyId(event);

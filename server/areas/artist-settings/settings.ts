@@ -14,7 +14,7 @@ import type { Caller } from '../../auth/sessions.ts';
 import { changedList } from '../../base/changes.ts';
 import { HttpError, violatedConstraint } from '../../base/errors.ts';
 import { lockCalendar, settleCalendar } from '../../calendar/calendar-writes.ts';
-import { usualHours } from '../../calendar/days.ts';
+import { widestHours } from '../../calendar/days.ts';
 import { readDaysOff, readWeek } from '../../calendar/working-week.ts';
 import { distinct } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
@@ -67,7 +67,7 @@ export async function readSettings(
     availability: {
       rules,
       workdays: rules.map(({ weekday }) => weekday),
-      window: usualHours(rules),
+      window: widestHours(rules),
       unavailable: await readDaysOff(db, artist),
       guestSpots: windows.filter(({ kind }) => kind === 'GUEST_SPOT'),
       conventions: windows.filter(({ kind }) => kind === 'CONVENTION'),

@@ -8,7 +8,7 @@ import type { Database } from '../../database/connect.ts';
 import { artists, conventions } from '../../database/schema/artists.ts';
 import { workWindows } from '../../database/schema/calendar.ts';
 import { publicImageUrl } from '../../media/images.ts';
-import { sessionsLeft } from './stays.ts';
+import { openSlotCount } from './stays.ts';
 
 /** Query limit: more than anybody scrolls through. */
 const MOST_ANNOUNCED = 5000;
@@ -70,7 +70,7 @@ async function announcedFairs(db: Database) {
     .select({
       ...{ id, title, city, citySlug, venue, startsAt, endsAt },
       ...{ slug: guest.slug, displayName: guest.displayName },
-      slotsFree: sessionsLeft(guest.id, startsAt, endsAt).as('slots_free'),
+      slotsFree: openSlotCount(guest.id, startsAt, endsAt).as('slots_free'),
     })
     .from(workWindows)
     .innerJoinLateral(guest, sql`true`)

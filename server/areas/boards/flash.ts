@@ -9,7 +9,7 @@ import { artists, artistSettings, flashDesigns } from '../../database/schema/art
 import { projects, submissions } from '../../database/schema/projects.ts';
 import { publicImageUrl } from '../../media/images.ts';
 import { CLOSED_STATES } from '../../submissions/stages.ts';
-import { answersOf, NOBODY, type Viewer } from './viewer.ts';
+import { sentProjectTokens, NOBODY, type Viewer } from './viewer.ts';
 
 /** Query limit: more than anybody scrolls through. */
 const MOST_DESIGNS = 500;
@@ -55,7 +55,7 @@ export async function readDesigns(
     .orderBy(desc(flashDesigns.createdAt), flashDesigns.id)
     .limit(MOST_DESIGNS);
   const ids = rows.map(({ design }) => design.id);
-  const requests = await answersOf(db, viewer, 'sourceFlashId', ids, isLive);
+  const requests = await sentProjectTokens(db, viewer, 'sourceFlashId', ids, isLive);
   const watched = await watchedBy(db, viewer);
 
   return rows.map(({ design, status, terms, artist }) => {

@@ -11,7 +11,7 @@ import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries, workWindows } from '../../database/schema/calendar.ts';
 import { publicImageUrl } from '../../media/images.ts';
 import { isSameCity } from '../../workplaces/workplace.ts';
-import { announcedStays, sessionsLeft } from './stays.ts';
+import { announcedStays, openSlotCount } from './stays.ts';
 
 /** Query limit: more than anybody scrolls through. */
 const MOST_STAYS = 200;
@@ -67,7 +67,7 @@ async function readStays(
     WHERE ${calendarEntries.personId} = ${artists.userId} AND ${calendarEntries.studioId} = ${stays.studioId}
       AND ${calendarEntries.kind} = 'BOOKING' AND ${takesTime}
       AND ${calendarEntries.startsAt} BETWEEN ${stays.startsAt} AND ${stays.endsAt})`;
-  const offered = sessionsLeft(artists.id, stays.startsAt, stays.endsAt);
+  const offered = openSlotCount(artists.id, stays.startsAt, stays.endsAt);
   const rows = await db
     .select({
       id: stays.id,

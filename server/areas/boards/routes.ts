@@ -16,7 +16,7 @@ import {
   WalkInsQuery,
   WantedPost,
 } from '../../../contract/discovery.ts';
-import { DeviceTokensQuery, IdParams } from '../../../contract/shared.ts';
+import { ProjectTokensQuery, IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import { HttpError } from '../../base/errors.ts';
 import { localeOf } from '../../base/languages.ts';
@@ -29,7 +29,7 @@ import { conventionBoard } from './conventions.ts';
 import { flashBoard, readDesigns } from './flash.ts';
 import { guestCities, guestSpots } from './guest-spots.ts';
 import { claimPlace, walkIns, walkInsToday } from './walk-ins.ts';
-import { openPost, wantedBoard } from './wanted.ts';
+import { readOpenPost, wantedBoard } from './wanted.ts';
 
 /** Public boards: flash designs, wanted posts, walk-ins, guest spots and conventions. */
 export const boardRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
@@ -60,7 +60,7 @@ export const boardRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
     '/wanted',
     {
       onRequest: allow.anyone,
-      schema: { querystring: DeviceTokensQuery, response: { 200: Type.Array(WantedPost) } },
+      schema: { querystring: ProjectTokensQuery, response: { 200: Type.Array(WantedPost) } },
     },
     async ({ query, caller }) => wantedBoard(db, { caller, tokens: parseProjectTokens(query.tokens) }),
   );
@@ -68,7 +68,7 @@ export const boardRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.get(
     '/wanted/:id',
     { onRequest: allow.anyone, schema: { params: IdParams, response: { 200: WantedPost } } },
-    async ({ params, caller }) => openPost(db, params.id, { caller, tokens: [] }),
+    async ({ params, caller }) => readOpenPost(db, params.id, { caller, tokens: [] }),
   );
 
   app.get(

@@ -17,7 +17,7 @@ export function announcedStays(db: Database) {
 }
 
 /** Number of an artist's open slots in a period. Null if the period has no upcoming slots of any status. */
-export function sessionsLeft(artistId: SQLWrapper, start: SQLWrapper, end: SQLWrapper) {
+export function openSlotCount(artistId: SQLWrapper, start: SQLWrapper, end: SQLWrapper) {
   return sql<number | null>`(
     SELECT count(*) FILTER (WHERE ${openSlots.status} = 'OPEN')::int FROM ${openSlots}
     WHERE ${openSlots.artistId} = ${artistId} AND ${openSlots.kind} = 'SLOT'

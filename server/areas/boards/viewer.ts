@@ -2,7 +2,7 @@ import { and, eq, inArray, type SQL } from 'drizzle-orm';
 import type { Caller } from '../../auth/sessions.ts';
 import type { Database } from '../../database/connect.ts';
 import { projects } from '../../database/schema/projects.ts';
-import { ownProjects } from '../projects/mine.ts';
+import { whereOwnProjects } from '../projects/mine.ts';
 
 /** Who is looking at a board: a signed-in user, or a guest with project tokens on their device. */
 export interface Viewer {
@@ -13,7 +13,7 @@ export interface Viewer {
 export const NOBODY: Viewer = { caller: null, tokens: [] };
 
 /** Tokens of the viewer's sent projects for these designs or wanted posts, keyed by design or post id. */
-export async function answersOf(
+export async function sentProjectTokens(
   db: Database,
   { caller, tokens }: Viewer,
   source: 'sourceFlashId' | 'sourceWantedId',
@@ -25,7 +25,9 @@ export async function answersOf(
   const rows = await db
     .select({ sourceId, token: projects.publicToken })
     .from(projects)
-    .where(and(ownProjects(caller, tokens), eq(projects.status, 'SENT'), inArray(sourceId, [...ids]), where))
+    .where(
+      and(whereOwnProjects(caller, tokens), eq(projects.status, 'SENT'), inArray(sourceId, [...ids]), where),
+    )
     // Newest last, so that it overwrites earlier ones in the map.
     .orderBy(projects.sentAt);
   return new Map(rows.map((row) => [row.sourceId, row.token]));

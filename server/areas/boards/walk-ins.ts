@@ -22,7 +22,7 @@ import { artists } from '../../database/schema/artists.ts';
 import { openSlotClaims, openSlots } from '../../database/schema/calendar.ts';
 import { publicImageUrl } from '../../media/images.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
-import { awayOn, cityOn, dayOf } from '../../workplaces/workplace.ts';
+import { journeyOn, cityOn, dayOf } from '../../workplaces/workplace.ts';
 import type { Sender } from '../projects/sending.ts';
 
 const NEAR_KM = 50;
@@ -112,7 +112,7 @@ export async function walkInsToday(db: Database, from?: string): Promise<number>
 
 /** Joins and condition for a query of open slots near a city. A slot's city is where the artist works that day. */
 function placesNear(db: Database, { from, until, place }: { from?: string; until: string; place?: string }) {
-  const away = awayOn(db, openSlots.startsAt, openSlots.windowId);
+  const away = journeyOn(db, openSlots.startsAt, openSlots.windowId);
   const city = cityOn(db, away);
   const day = dayOf(openSlots.startsAt);
   // No walk-in day lasts longer than 24 hours, so earlier ones are over. This condition matches an index.

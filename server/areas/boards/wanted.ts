@@ -6,7 +6,7 @@ import { HttpError } from '../../base/errors.ts';
 import { moodsOf, stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists, artistSettings, wantedPosts } from '../../database/schema/artists.ts';
-import { answersOf, type Viewer } from './viewer.ts';
+import { sentProjectTokens, type Viewer } from './viewer.ts';
 
 /** Query limit: more than anybody scrolls through. */
 const MOST_POSTS = 500;
@@ -17,7 +17,7 @@ export function wantedBoard(db: Database, viewer: Viewer): Promise<WantedPost[]>
 }
 
 /** Returns one post. Throws if it no longer accepts replies. */
-export async function openPost(db: Database, id: string, viewer: Viewer): Promise<WantedPost> {
+export async function readOpenPost(db: Database, id: string, viewer: Viewer): Promise<WantedPost> {
   const [post] = await readPosts(db, and(artists.published, eq(wantedPosts.id, id)), viewer);
   if (!post) throw new HttpError('NOT_FOUND');
   if (!takesAnswers(post)) throw new HttpError('TARGET_CLOSED');
@@ -34,7 +34,7 @@ export async function readPosts(db: Database, where: SQL | undefined, viewer: Vi
     .orderBy(desc(wantedPosts.createdAt), wantedPosts.id)
     .limit(MOST_POSTS);
   const ids = rows.map(({ post }) => post.id);
-  const answers = await answersOf(db, viewer, 'sourceWantedId', ids);
+  const answers = await sentProjectTokens(db, viewer, 'sourceWantedId', ids);
 
   return rows.map(({ post, artist }) => {
     const { artistId: _, zoneSlugs, styleSlugs, moodSlugs, description, ...rest } = post;

@@ -48,9 +48,9 @@ export const isFormThere = and(eq(consents.entryId, id), eq(consents.studioId, c
 const isSigned = eq(consents.state, 'SIGNED');
 const isUnsigned = or(isNull(consents.state), ne(consents.state, 'SIGNED'));
 
-const formsOf = (studioId: string) =>
+const whereForms = (studioId: string) =>
   and(eq(calendarEntries.studioId, studioId), eq(calendarEntries.kind, 'BOOKING'), isNotCancelled);
-export const formOf = (studioId: string, formId: string) => and(formsOf(studioId), eq(id, formId));
+export const whereForm = (studioId: string, formId: string) => and(whereForms(studioId), eq(id, formId));
 
 /** How long after the appointment a signature on paper can still be recorded. */
 const SIGNING_TIME = 30 * DAY;
@@ -132,16 +132,16 @@ export async function listForms(
   const [studio] = await db.select().from(studios).where(eq(studios.id, studioId));
   const today = todayIn(studio);
   const rows = {
-    oggi: () => readForms(db, and(formsOf(studioId), beginsWithin(today))),
-    'da-stampare': () => readForms(db, and(formsOf(studioId), unsignedSince(today))),
-    archivio: () => readForms(db, and(formsOf(studioId), isSigned), desc(startsAt)),
+    oggi: () => readForms(db, and(whereForms(studioId), beginsWithin(today))),
+    'da-stampare': () => readForms(db, and(whereForms(studioId), unsignedSince(today))),
+    archivio: () => readForms(db, and(whereForms(studioId), isSigned), desc(startsAt)),
   };
   const found = rows[tab]().offset(skip);
   return (await (take ? found.limit(take) : found)).map(toForm);
 }
 
 export async function readForm(db: Database, studioId: string, formId: string): Promise<ConsentForm> {
-  return found(await readForms(db, formOf(studioId, formId)));
+  return found(await readForms(db, whereForm(studioId, formId)));
 }
 
 /** Returns the form for the token in the client's link. */
@@ -181,6 +181,6 @@ export async function countForms(
     })
     .from(calendarEntries)
     .leftJoin(consents, isFormThere)
-    .where(and(formsOf(studio.id), unsignedSince(today)));
+    .where(and(whereForms(studio.id), unsignedSince(today)));
   return counts;
 }

@@ -9,7 +9,7 @@ import type { Database } from '../../database/connect.ts';
 import { calendarEntries, consents } from '../../database/schema/calendar.ts';
 import { cancelQueued, enqueueMail } from '../../outbox/enqueue.ts';
 import { appointmentMail, consentCause } from '../../submissions/appointments/appointment-mails.ts';
-import { formOf, isKnownAsMinor, UNTOUCHED } from './forms.ts';
+import { whereForm, isKnownAsMinor, UNTOUCHED } from './forms.ts';
 
 type Standing = Pick<typeof consents.$inferSelect, keyof typeof UNTOUCHED>;
 type Changes = Partial<typeof consents.$inferSelect>;
@@ -24,7 +24,11 @@ function change(
   decide: (form: Standing, entry: EntryRow, tx: Database) => Changes | null | Promise<Changes | null>,
 ): Promise<Standing> {
   return db.transaction(async (tx) => {
-    const [entry] = await tx.select().from(calendarEntries).where(formOf(studioId, id)).for('no key update');
+    const [entry] = await tx
+      .select()
+      .from(calendarEntries)
+      .where(whereForm(studioId, id))
+      .for('no key update');
     if (!entry) throw new HttpError('NOT_FOUND');
     const there = and(eq(consents.entryId, id), eq(consents.studioId, studioId));
     const [form = UNTOUCHED] = await tx.select().from(consents).where(there);

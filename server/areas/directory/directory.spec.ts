@@ -25,7 +25,7 @@ import { openTestApp } from '../../testing.ts';
 import { Browser, signUp } from '../../testing/people.ts';
 import { newStudio } from '../../testing/studios.ts';
 import { newArtist } from '../../testing/submissions.ts';
-import { dateToSit, refreshNextDates } from './next-dates.ts';
+import { sortingDate, refreshNextDates } from './next-dates.ts';
 
 const { app, db } = await openTestApp();
 const guest = new Browser(app);
@@ -165,7 +165,7 @@ describe('the directory', () => {
     const [today, tomorrow] = [-HOUR, DAY].map((time) => {
       const from = isoNow(time);
       const hint = { kind: 'BOOKS_OPENING' as const, startsAt: from, endsAt: null, city: null };
-      return Date.parse(dateToSit({ hint, from, isFree: false }) ?? '');
+      return Date.parse(sortingDate({ hint, from, isFree: false }) ?? '');
     });
     expect(today).toBeGreaterThan(tomorrow);
   });

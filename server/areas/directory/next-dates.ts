@@ -16,7 +16,7 @@ const STEP = 30 * MINUTE;
 const TO_BE_AGREED = '9000-01-01T00:00:00.000Z';
 
 /** Returns the date by which an artist is sorted. Null if they accept no clients. */
-export function dateToSit({ hint, from }: NextAvailability): Instant | null {
+export function sortingDate({ hint, from }: NextAvailability): Instant | null {
   if (!from) return null;
   // Books that open later today are still closed.
   if (!hint?.startsAt || (hint.kind === 'BOOKS_OPENING' && isPast(from))) return TO_BE_AGREED;
@@ -55,7 +55,7 @@ async function storeNextDates(db: Database, ids: readonly string[]): Promise<voi
   const next = await nextAvailability(db, ids);
   const dates = ids.map((id) => {
     const availability = next.get(id);
-    return availability ? dateToSit(availability) : null;
+    return availability ? sortingDate(availability) : null;
   });
   await db.execute(sql`
     UPDATE ${artists} SET next_date = found.next_date

@@ -15,7 +15,7 @@ import { artists, artistSettings, unclaimedProfiles } from '../../database/schem
 import { studioMembers, studios } from '../../database/schema/studios.ts';
 import { belongsTo, isPublicStudio } from '../../workplaces/members.ts';
 import { studioElsewhere } from '../../workplaces/workplace.ts';
-import { dateToSit } from './next-dates.ts';
+import { sortingDate } from './next-dates.ts';
 import { isVisibleUnclaimed } from './unclaimed.ts';
 
 type Table = typeof artists | typeof unclaimedProfiles;
@@ -161,7 +161,7 @@ async function readMembers(
   return rows
     .map((row) => {
       const availability = next.get(row.badge.id);
-      const date = availability && dateToSit(availability);
+      const date = availability && sortingDate(availability);
       return { ...row, hint: availability?.hint ?? null, date: date ?? NEVER };
     })
     .sort(

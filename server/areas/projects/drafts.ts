@@ -20,7 +20,7 @@ import {
   type ProjectRow,
 } from '../../submissions/project-access.ts';
 import { REFUSED_STATES } from '../../submissions/stages.ts';
-import { currentTarget, newTarget, NOWHERE } from './targets.ts';
+import { currentTarget, newTarget, NO_TARGET } from './targets.ts';
 
 type Who = Caller | null;
 
@@ -146,7 +146,7 @@ export function duplicateProject(db: Database, token: string, caller: Who): Prom
     const source = await openProject(tx, token, caller);
     const { id, publicToken, status, sentAt, sentAsGuest, createdAt, changedAt, ownerId, ...answers } =
       source;
-    const target = (await takesBriefs(tx, source)) ? {} : { ...NOWHERE, ...withoutDesign(source) };
+    const target = (await takesBriefs(tx, source)) ? {} : { ...NO_TARGET, ...withoutDesign(source) };
     // Other people with the link can copy the idea, but not the contact details. Copies without an owner don't include
     // them either.
     const newOwnerId = ownerOf(caller);

@@ -25,7 +25,7 @@ const sentAsGuestBy = (person: Client) =>
  * Condition for the projects of the account and of the device, and those that the user sent as a guest. Signed-in users
  * don't see projects on the device that belong to another account.
  */
-export function ownProjects(caller: Client | null, tokens: readonly string[]) {
+export function whereOwnProjects(caller: Client | null, tokens: readonly string[]) {
   const held = inArray(projects.publicToken, [...tokens]);
   if (!caller) return held;
   return or(eq(projects.ownerId, caller.id), and(held, isNull(projects.ownerId)), sentAsGuestBy(caller));
@@ -35,7 +35,7 @@ export function ownProjects(caller: Client | null, tokens: readonly string[]) {
  * Condition for all projects of a person, including those sent as a guest from their verified email address. While the
  * address is unverified, guest projects may be a stranger's, even if the account has claimed them.
  */
-export const projectsOf = (person: Client) =>
+export const whereProjectsOf = (person: Client) =>
   or(
     and(eq(projects.ownerId, person.id), person.emailProven ? undefined : not(projects.sentAsGuest)),
     sentAsGuestBy(person),
@@ -50,7 +50,7 @@ export async function listProjects(
   const rows = await db
     .select()
     .from(projects)
-    .where(ownProjects(caller, tokens))
+    .where(whereOwnProjects(caller, tokens))
     .orderBy(desc(projects.createdAt), projects.id);
   const records = await projectRecords(db, rows, caller);
   const replies = await repliesOf(

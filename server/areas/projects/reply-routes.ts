@@ -15,7 +15,7 @@ import { submissions } from '../../database/schema/projects.ts';
 import { acceptImages } from '../../media/images.ts';
 import { denyDeposit } from '../../submissions/appointments/received-deposits.ts';
 import { leftDeposits } from '../../submissions/deposits.ts';
-import { replyOf } from '../../submissions/locked-submission.ts';
+import { whereReply } from '../../submissions/locked-submission.ts';
 import { openProject } from '../../submissions/project-access.ts';
 import { chooseDate, requestChange, withdraw } from '../../submissions/proposals/client-responses.ts';
 import { answerQuestion } from '../../submissions/proposals/questions.ts';
@@ -31,7 +31,7 @@ export const replyRoutes: RoutePlugin = async (app, { db }) => {
   /** Condition for the request with this project token and artist slug. */
   async function named({ params, caller }: { params: ProjectArtistParams; caller: Caller | null }) {
     const project = await openProject(db, params.token, caller);
-    return replyOf(project.id, params.artist);
+    return whereReply(project.id, params.artist);
   }
 
   app.get(

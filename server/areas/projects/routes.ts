@@ -10,7 +10,7 @@ import {
   ProjectFit,
   ProjectReferenceParams,
   ReferenceBody,
-  SendRequest,
+  SendProjectBody,
   SendResult,
   StudioIntakeBody,
   StudioIntakeResult,
@@ -18,7 +18,7 @@ import {
   SuggestionsQuery,
   TakeBackBody,
 } from '../../../contract/projects.ts';
-import { DeviceTokensQuery, SlugParams, TokenParams } from '../../../contract/shared.ts';
+import { ProjectTokensQuery, SlugParams, TokenParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import { queueSearch } from '../../base/fair-queue.ts';
 import { localeOf } from '../../base/languages.ts';
@@ -118,7 +118,10 @@ export const projectRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
 
   app.post(
     '/projects/:token/send',
-    { config: IDEMPOTENT, schema: { params: TokenParams, body: SendRequest, response: { 200: SendResult } } },
+    {
+      config: IDEMPOTENT,
+      schema: { params: TokenParams, body: SendProjectBody, response: { 200: SendResult } },
+    },
     async (request) => {
       const { params, body, caller } = request;
       await rateLimit('visitorWrite', request, body.contactEmail);
@@ -144,7 +147,7 @@ export const projectRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
 
   app.get(
     '/me/projects',
-    { schema: { querystring: DeviceTokensQuery, response: { 200: Type.Array(Project) } } },
+    { schema: { querystring: ProjectTokensQuery, response: { 200: Type.Array(Project) } } },
     async ({ query, caller }) => listProjects(db, caller, parseProjectTokens(query.tokens)),
   );
 

@@ -44,7 +44,7 @@ type Entry = Pick<
 >;
 
 /** No target: open to any artist. */
-export const NOWHERE: TargetColumns = {
+export const NO_TARGET: TargetColumns = {
   entryMode: 'DISCOVERY',
   targetArtistId: null,
   targetStudioId: null,
@@ -70,7 +70,7 @@ export async function newTarget(db: Database, entry: Entry, current?: ProjectRow
 function findTarget(db: Database, entry: Entry): Promise<Target> {
   switch (entry.entryMode ?? 'DISCOVERY') {
     case 'DISCOVERY':
-      return Promise.resolve({ refusal: null, columns: NOWHERE, answers: {} });
+      return Promise.resolve({ refusal: null, columns: NO_TARGET, answers: {} });
     case 'DIRECT':
       return artistTarget(db, eq(artists.slug, named(entry.targetArtistSlug)));
     case 'WANTED':
@@ -121,7 +121,7 @@ async function artistTarget(db: Database, where: SQL): Promise<Target> {
   if (!artist) throw new HttpError('TARGET_CLOSED');
   return {
     refusal: artist.published ? null : 'TARGET_CLOSED',
-    columns: { ...NOWHERE, entryMode: 'DIRECT', targetArtistId: artist.id },
+    columns: { ...NO_TARGET, entryMode: 'DIRECT', targetArtistId: artist.id },
     answers: {},
   };
 }
@@ -150,7 +150,7 @@ async function wantedTarget(db: Database, id: string): Promise<Target> {
   return {
     refusal: published && takesAnswers(post) ? null : 'TARGET_CLOSED',
     columns: {
-      ...NOWHERE,
+      ...NO_TARGET,
       entryMode: 'WANTED',
       targetArtistId: post.artistId,
       sourceWantedId: id,
@@ -191,7 +191,7 @@ async function flashTarget(db: Database, id: string): Promise<Target> {
   return {
     refusal: !isFree ? 'FLASH_TAKEN' : isOpen ? null : 'TARGET_CLOSED',
     columns: {
-      ...NOWHERE,
+      ...NO_TARGET,
       entryMode: 'FLASH',
       targetArtistId: design.artistId,
       sourceFlashId: id,
@@ -214,7 +214,7 @@ async function studioTarget(db: Database, where: SQL, memberId?: string | null):
   return {
     refusal: studio.isOpen ? null : 'TARGET_CLOSED',
     columns: {
-      ...NOWHERE,
+      ...NO_TARGET,
       entryMode: 'STUDIO',
       targetStudioId: studio.id,
       targetMemberId: memberId ? await activeMember(db, studio.id, memberId) : null,

@@ -7,7 +7,7 @@ import { submissions, threadItems } from '../../database/schema/projects.ts';
 import { readSubmissions } from '../../submissions/views/submission-details.ts';
 import { countUnread } from '../../submissions/views/unread.ts';
 import { briefOf } from '../projects/records.ts';
-import type { Tabs } from './tabs.ts';
+import type { IdsByTab } from './tabs.ts';
 
 /** Maximum number of conversations to show. Further ones appear as the artist reads these. */
 const SHOWN = 20;
@@ -19,7 +19,7 @@ const SHOWN = 20;
 export async function unreadConversations(
   db: Database,
   artistId: string,
-  tabs: Tabs,
+  tabs: IdsByTab,
 ): Promise<UnreadConversation[]> {
   const { closedAt } = submissions;
   const waits = and(eq(threadItems.kind, 'TEXT'), or(isNull(closedAt), gt(threadItems.createdAt, closedAt)));

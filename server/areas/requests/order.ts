@@ -10,13 +10,13 @@ import { projects, submissions } from '../../database/schema/projects.ts';
 import { WISH } from '../../matching/score.ts';
 import { CLOSED_STATES } from '../../submissions/stages.ts';
 import { readFits } from './records.ts';
-import type { Tabs } from './tabs.ts';
+import type { IdsByTab } from './tabs.ts';
 
 /** Returns the ids of the requests on one page of a tab, in no particular order. */
-export async function pieceOfTab(
+export async function pageOfTab(
   db: Database,
   artistId: string,
-  tabs: Tabs,
+  tabs: IdsByTab,
   { tab, skip = 0, take = Infinity }: RequestListQuery,
 ): Promise<readonly string[]> {
   const ids = tabs[tab];

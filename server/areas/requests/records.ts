@@ -12,17 +12,17 @@ import { flashDesigns } from '../../database/schema/artists.ts';
 import { submissions } from '../../database/schema/projects.ts';
 import { readArtistWork } from '../../matching/artist-work.ts';
 import { readPossibleAppointments } from '../../matching/possible-appointments.ts';
-import { readWish, type Wish } from '../../matching/score.ts';
+import { prepareWish, type Wish } from '../../matching/score.ts';
 import { publicImageUrl } from '../../media/images.ts';
 import { hadAppointment } from '../../submissions/appointments/appointments.ts';
 import { depositNote, leftDeposits, type RequestDeposit } from '../../submissions/deposits.ts';
 import { isDesignTaken } from '../../submissions/flash-holds.ts';
-import { clientOf, requestOf, type SubmissionRow } from '../../submissions/locked-submission.ts';
+import { clientOf, whereRequest, type SubmissionRow } from '../../submissions/locked-submission.ts';
 import type { OfferedDate } from '../../submissions/offered-dates.ts';
 import type { ProjectRow } from '../../submissions/project-access.ts';
 import { hasDate, isOpenStage, OPEN_STATES, STAGE_VIEWS } from '../../submissions/stages.ts';
 import { ENDED_AT_FORMER_STUDIO } from '../../submissions/views/former-studios.ts';
-import { gaveTo, readHandOvers, type HandOver } from '../../submissions/views/hand-overs.ts';
+import { wherePredecessors, readHandOvers, type HandOver } from '../../submissions/views/hand-overs.ts';
 import { appointmentOf } from '../../submissions/views/replies.ts';
 import {
   needsOf,
@@ -94,7 +94,7 @@ export async function readFits(
   if (!own) throw new HttpError('NOT_FOUND');
   return requests.map((request) => {
     const { project } = request;
-    return readWish(project).requestFit(
+    return prepareWish(project).requestFit(
       own,
       isOpen(request) ? possibleAppointmentOf({ project, artistId }) : undefined,
     );
@@ -193,7 +193,7 @@ export async function requestDetail(
   artistId: string,
   id: string,
 ): Promise<ArtistRequestDetail> {
-  const [request] = await readRequests(db, artistId, requestOf(artistId, id));
+  const [request] = await readRequests(db, artistId, whereRequest(artistId, id));
   if (!request) throw new HttpError('NOT_FOUND');
   const { details, record, fit } = request;
   const { submission, contact } = details;
@@ -236,7 +236,7 @@ export async function requestDetail(
           }
         : null,
     depositNote: depositNote(details.deposit),
-    leftDeposits: record.decline ? undefined : await leftDeposits(db, gaveTo(details)),
+    leftDeposits: record.decline ? undefined : await leftDeposits(db, wherePredecessors(details)),
   };
 }
 

@@ -7,7 +7,7 @@ import type { AppointmentList, ProjectDetail, Reply } from '../../../contract/pr
 import type {
   ArtistRequestDetail,
   ArtistToday,
-  LeftRequests,
+  FailedRequests,
   RequestList,
   RequestTab,
 } from '../../../contract/requests.ts';
@@ -302,7 +302,7 @@ describe('requests to an artist', () => {
     await db.update(submissions).set({ state: 'WITHDRAWN' }).where(eq(submissions.id, withdrawn));
     const stranger = await newRequest(db, (await signUpArtist()).artist);
     const left = async (what: string, submissionIds: string[], more = {}) =>
-      (await browser.post(`/studio/requests/${what}-many`, { submissionIds, ...more })).json<LeftRequests>()
+      (await browser.post(`/studio/requests/${what}-many`, { submissionIds, ...more })).json<FailedRequests>()
         .left;
     const listed = async () =>
       (await browser.get('/studio/requests?tab=declinate')).json<RequestList>().items;
@@ -693,7 +693,7 @@ it('changes only the artist’s own requests in bulk, in a single transaction', 
   ] as const) {
     const begun = vi.spyOn(db, 'transaction');
     const answer = await browser.post(`/studio/requests/${move}`, { submissionIds, definitivo: true });
-    expect(answer.json<LeftRequests>().left).toEqual(left);
+    expect(answer.json<FailedRequests>().left).toEqual(left);
     expect(begun).toHaveBeenCalledTimes(1);
     begun.mockRestore();
   }

@@ -11,7 +11,7 @@ import {
   GapOffer,
   GapOfferBody,
   GapOfferParams,
-  LeftRequests,
+  FailedRequests,
   ManyRequestsBody,
   PassBody,
   ProposalBody,
@@ -39,7 +39,7 @@ import {
   restoreRequest,
   restoreRequests,
 } from '../../submissions/lifecycle/removing.ts';
-import { requestOf } from '../../submissions/locked-submission.ts';
+import { whereRequest } from '../../submissions/locked-submission.ts';
 import { offerDate, takeDateBack } from '../../submissions/proposals/gap-offers.ts';
 import { propose } from '../../submissions/proposals/proposals.ts';
 import { ask } from '../../submissions/proposals/questions.ts';
@@ -47,12 +47,12 @@ import { isListed } from '../../submissions/stages.ts';
 import { refuseLost } from '../../submissions/views/former-studios.ts';
 import { takersOf } from '../../submissions/views/hand-overs.ts';
 import { colleaguesOf } from '../../workplaces/colleagues.ts';
-import { pieceOfTab } from './order.ts';
+import { pageOfTab } from './order.ts';
 import { readRequests, requestDetail } from './records.ts';
 import { countsOf, readTabs } from './tabs.ts';
 import { readToday } from './today.ts';
 
-const MANY = { body: ManyRequestsBody, response: { 200: LeftRequests } };
+const MANY = { body: ManyRequestsBody, response: { 200: FailedRequests } };
 const DETAIL = { params: IdParams, response: { 200: ArtistRequestDetail } };
 
 /** The signed-in artist's requests, and what the artist does with them. */
@@ -70,7 +70,7 @@ export const requestRoutes: RoutePlugin = async (app, { db }) => {
     { schema: { querystring: RequestListQuery, response: { 200: RequestList } } },
     async ({ artist, query }) => {
       const tabs = await readTabs(db, artist.id);
-      const shown = await pieceOfTab(db, artist.id, tabs, query);
+      const shown = await pageOfTab(db, artist.id, tabs, query);
       const requests = await readRequests(db, artist.id, isAnyOf(submissions.id, shown));
       return { items: requests.map(({ record }) => record), counts: countsOf(tabs) };
     },
@@ -79,7 +79,7 @@ export const requestRoutes: RoutePlugin = async (app, { db }) => {
   app.get('/studio/requests/:id', { schema: DETAIL }, async ({ artist, params }) => {
     const listed = and(eq(submissions.id, params.id), isListed);
     if (!(await db.$count(submissions, listed))) throw new HttpError('NOT_FOUND');
-    await refuseLost(db, requestOf(artist.id, params.id));
+    await refuseLost(db, whereRequest(artist.id, params.id));
     return requestDetail(db, artist.id, params.id);
   });
 
@@ -105,7 +105,7 @@ export const requestRoutes: RoutePlugin = async (app, { db }) => {
     '/studio/requests/:id/deposit',
     { config: IDEMPOTENT, schema: { ...DETAIL, body: DepositBody } },
     async ({ artist, params, body }) => {
-      await refuseLost(db, requestOf(artist.id, params.id));
+      await refuseLost(db, whereRequest(artist.id, params.id));
       await noteDeposit(db, artist, params.id, body.received);
       return requestDetail(db, artist.id, params.id);
     },

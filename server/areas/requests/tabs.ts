@@ -9,13 +9,13 @@ import { isListed, STAGE_VIEWS, stageOf } from '../../submissions/stages.ts';
 import { lostRequests } from '../../submissions/views/former-studios.ts';
 
 /** Ids of the artist's listed requests, by the tab in which they appear. */
-export type Tabs = Readonly<Record<RequestTab, readonly string[]>>;
+export type IdsByTab = Readonly<Record<RequestTab, readonly string[]>>;
 
 /**
  * Sorts an artist's requests into tabs. The query groups requests with the same state and bookings, so it
  * returns only a few rows, however many requests there are.
  */
-export async function readTabs(db: Database, artistId: string): Promise<Tabs> {
+export async function readTabs(db: Database, artistId: string): Promise<IdsByTab> {
   const { submissionId } = calendarEntries;
   // Only the tab of an accepted request depends on its bookings.
   const bookings = sql<BookingStatus[]>`CASE ${submissions.state} WHEN 'ACCEPTED' THEN ARRAY(
@@ -38,7 +38,7 @@ export async function readTabs(db: Database, artistId: string): Promise<Tabs> {
   return tabs;
 }
 
-export function countsOf(tabs: Tabs): RequestCounts {
+export function countsOf(tabs: IdsByTab): RequestCounts {
   return {
     nuove: tabs.nuove.length,
     inCorso: tabs['in-corso'].length,

@@ -18,7 +18,7 @@ import { isAnyOf } from '../../database/is-any-of.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
-import { deadlineOf, isDue, lossOf } from '../../submissions/deposits.ts';
+import { deadlineOf, isDepositDue, dateLostAt } from '../../submissions/deposits.ts';
 import { choosableDates } from '../../submissions/offered-dates.ts';
 import { isBookedElsewhere } from '../../submissions/stages.ts';
 import { isLate, WAITS_SINCE } from '../../submissions/waiting-clients.ts';
@@ -27,7 +27,7 @@ import { countAppointments, emptyGuestDays } from '../artist-calendar/agenda.ts'
 import { unreadConversations } from './conversations.ts';
 import { byFit } from './order.ts';
 import { readRequests, type RatedRequest } from './records.ts';
-import { readTabs, type Tabs } from './tabs.ts';
+import { readTabs, type IdsByTab } from './tabs.ts';
 
 type Card = ArtistAttentionCard;
 type Settings = typeof artistSettings.$inferSelect;
@@ -124,7 +124,7 @@ async function lacksDates(db: Database, ids: readonly string[]): Promise<SQL | u
 async function waitingRequests(
   db: Database,
   artistId: string,
-  tabs: Tabs,
+  tabs: IdsByTab,
 ): Promise<Record<'late' | 'started' | 'fresh' | 'patient', string[]>> {
   const { id, state, receivedAt, changeRequestedAt } = submissions;
   const asksAnew = and(isAnyOf(id, tabs['in-corso']), isNotNull(changeRequestedAt));
@@ -216,7 +216,9 @@ async function datesToConfirm(
     .orderBy(startsAt);
   const endOf = (date: EntryRow) => deadlineOf(date) ?? date.startsAt;
   const cardOf = (date: EntryRow) =>
-    sessionCard(artist, date, isDue(date) ? 'DEPOSIT_DUE' : 'UNCONFIRMED', 'amber', { lostAt: lossOf(date) });
+    sessionCard(artist, date, isDepositDue(date) ? 'DEPOSIT_DUE' : 'UNCONFIRMED', 'amber', {
+      lostAt: dateLostAt(date),
+    });
   const isUrgent = (date: EntryRow) => isPast(endOf(date), -DAY);
   dates.sort((one, other) => Date.parse(endOf(one)) - Date.parse(endOf(other)));
   return {

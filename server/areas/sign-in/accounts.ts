@@ -21,7 +21,7 @@ import {
   PASSWORD_LINKS,
   useLink,
 } from './links.ts';
-import { takeAlong } from './moved-address.ts';
+import { moveToNewEmail } from './moved-address.ts';
 import { hashPassword, isPassword } from './passwords.ts';
 import { revokeUnverifiedAccess } from './pre-hijacking.ts';
 
@@ -61,7 +61,7 @@ export async function signUp(
       .returning({ id: users.id });
     if (!user) return null;
     if (intent === 'ARTIST') await createArtist(tx, user.id, { displayName: name, studioName, city });
-    await askForProof(tx, { id: user.id, email, emailProven: false }, locale);
+    await mailProofLink(tx, { id: user.id, email, emailProven: false }, locale);
     return sessions.start(tx, user.id, device);
   });
 }
@@ -96,7 +96,7 @@ export async function signIn(
     const isUnchanged = and(eq(users.id, user.id), eq(users.passwordHash, user.passwordHash ?? ''));
     const found = await tx.select({ id: users.id }).from(users).where(isUnchanged).for('no key update');
     if (!found.length) throw new HttpError('LOGIN_FAILED');
-    await askForProof(tx, user, user.locale ?? locale);
+    await mailProofLink(tx, user, user.locale ?? locale);
     return sessions.start(tx, user.id, device);
   });
 }
@@ -108,7 +108,7 @@ const PROOF_LIFETIME = 7 * DAY;
  * Mails a link that verifies the account's email address, unless a valid one was sent within the given time. Returns
  * whether such a link is pending.
  */
-export async function askForProof(
+export async function mailProofLink(
   tx: Database,
   { id, email, emailProven }: Pick<Person, 'id' | 'email' | 'emailProven'>,
   locale: LocaleCode,
@@ -179,7 +179,7 @@ export async function confirmEmail(db: Database, caller: Person, token: string):
       // The link was opened again, or a Google sign-in has verified the address meanwhile.
       if (caller.emailProven && newEmail === caller.email) return;
       if (!newEmail || !(await useLink(tx, token, ['EMAIL']))) throw new HttpError('LINK_INVALID');
-      await takeAlong(tx, caller.id, newEmail);
+      await moveToNewEmail(tx, caller.id, newEmail);
       await tx.update(users).set({ email: newEmail, emailProvenAt: isoNow() }).where(eq(users.id, caller.id));
       // A password link that is still in the old mailbox must not open the account.
       if (newEmail !== caller.email) await killLinks(tx, caller.id, PASSWORD_LINKS);

@@ -8,7 +8,7 @@ import { localeOf } from '../../base/languages.ts';
 import type { RoutePlugin } from '../../base/services.ts';
 import type { Database } from '../../database/connect.ts';
 import { deviceOf } from './device.ts';
-import { Google, googleAccount, type Attempt } from './google.ts';
+import { GoogleSignIn, googleAccount, type Attempt } from './google.ts';
 import { failedReturn, NATIVE_CALLBACK, safeReturnTo } from './return-to.ts';
 
 const CALLBACK = '/auth/google/callback';
@@ -26,7 +26,7 @@ interface StoredAttempt extends Attempt {
 }
 
 export const googleRoutes: RoutePlugin = async (app, { db, settings }) => {
-  const google = settings.google && new Google(settings.google);
+  const google = settings.google && new GoogleSignIn(settings.google);
 
   /** Google returns to the host where the sign-in began, because only that host receives the cookie. */
   const callbackOf = (returnTo: string) =>

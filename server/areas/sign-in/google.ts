@@ -21,7 +21,7 @@ import type { GoogleSettings } from '../../base/settings.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { createArtist } from '../artist-work/new-artist.ts';
-import { askForProof, chosenLocale } from './accounts.ts';
+import { mailProofLink, chosenLocale } from './accounts.ts';
 import { revokeUnverifiedAccess } from './pre-hijacking.ts';
 
 /** Ties Google's response to the browser that started the sign-in. Stored in that browser. */
@@ -42,7 +42,7 @@ interface GoogleProfile {
   readonly hasMailbox: boolean;
 }
 
-export class Google {
+export class GoogleSignIn {
   readonly #settings: GoogleSettings;
   #found: Promise<Configuration> | null = null;
 
@@ -124,7 +124,7 @@ export async function googleAccount(
     .where(eq(users.googleSubject, subject));
   if (known) {
     // The previous verification link may have expired.
-    await askForProof(tx, known, known.locale ?? locale);
+    await mailProofLink(tx, known, known.locale ?? locale);
     return known.id;
   }
 
@@ -141,7 +141,7 @@ export async function googleAccount(
     .returning({ id: users.id });
   if (created) {
     if (asArtist) await createArtist(tx, created.id, { displayName: name });
-    await askForProof(tx, { id: created.id, email, emailProven: hasMailbox }, locale);
+    await mailProofLink(tx, { id: created.id, email, emailProven: hasMailbox }, locale);
     return created.id;
   }
   if (!hasMailbox) throw new HttpError('EMAIL_TAKEN');

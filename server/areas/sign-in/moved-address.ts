@@ -20,7 +20,7 @@ const ONCE_EACH = [
  * Moves the account's records, such as appointments, projects and alerts, to its new email address. Records that merely
  * mention the old address stay, as it may belong to somebody else by now.
  */
-export async function takeAlong(tx: Database, userId: string, newEmail: string): Promise<void> {
+export async function moveToNewEmail(tx: Database, userId: string, newEmail: string): Promise<void> {
   const [{ email, emailProven }] = await tx
     .select({ email: users.email, emailProven: PERSON.emailProven })
     .from(users)

@@ -4,7 +4,7 @@ import { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../con
 import { allow } from '../../auth/access.ts';
 import { IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { acceptImages } from '../../media/images.ts';
-import { replyOf, requestOf } from '../../submissions/locked-submission.ts';
+import { whereReply, whereRequest } from '../../submissions/locked-submission.ts';
 import { openProject } from '../../submissions/project-access.ts';
 import { postMessage, readClientThread, readThread } from './threads.ts';
 
@@ -31,20 +31,20 @@ export const threadRoutes: RoutePlugin = async (app, { db }) => {
     { config: IDEMPOTENT, onRequest: allow.anyone, schema: { params: ProjectArtistParams, ...WRITE } },
     async ({ params, body, caller }) => {
       const project = await openProject(db, params.token, caller);
-      return postMessage(db, replyOf(project.id, params.artist), 'CLIENT', await messageFrom(body));
+      return postMessage(db, whereReply(project.id, params.artist), 'CLIENT', await messageFrom(body));
     },
   );
 
   app.get(
     '/studio/requests/:id/thread',
     { onRequest: allow.artist, schema: { params: IdParams, ...READ } },
-    async ({ params, query, artist }) => readThread(db, requestOf(artist.id, params.id), 'ARTIST', query),
+    async ({ params, query, artist }) => readThread(db, whereRequest(artist.id, params.id), 'ARTIST', query),
   );
 
   app.post(
     '/studio/requests/:id/thread/messages',
     { config: IDEMPOTENT, onRequest: allow.artist, schema: { params: IdParams, ...WRITE } },
     async ({ params, body, artist }) =>
-      postMessage(db, requestOf(artist.id, params.id), 'ARTIST', await messageFrom(body)),
+      postMessage(db, whereRequest(artist.id, params.id), 'ARTIST', await messageFrom(body)),
   );
 };

@@ -13,7 +13,7 @@ import {
 import { denyDeposit, noteDeposit } from '../../submissions/appointments/received-deposits.ts';
 import { declineRequests, reopenRequest } from '../../submissions/lifecycle/declining.ts';
 import { removeRequests } from '../../submissions/lifecycle/removing.ts';
-import { requestOf } from '../../submissions/locked-submission.ts';
+import { whereRequest } from '../../submissions/locked-submission.ts';
 import { requestChange } from '../../submissions/proposals/client-responses.ts';
 import { propose } from '../../submissions/proposals/proposals.ts';
 import { ask } from '../../submissions/proposals/questions.ts';
@@ -84,7 +84,7 @@ describe('a mail about new messages', () => {
     const { db } = await openTestDatabase();
     const artist = await newArtist(db);
     const { id } = await newRequest(db, artist);
-    const where = requestOf(artist.id, id);
+    const where = whereRequest(artist.id, id);
     await postMessage(db, where, 'ARTIST', { text: 'Ciao', clientMessageId: 'a', attachments: [] });
     const [written] = await db.select().from(outbox).where(eq(outbox.template, 'message'));
     expect(written.sendAfter > isoNow()).toBe(true);
@@ -135,7 +135,7 @@ it('a client’s messages after a question are stored as its answer', async () =
   const { db } = await openTestDatabase();
   const artist = await newArtist(db);
   const { id } = await newRequest(db, artist);
-  const where = requestOf(artist.id, id);
+  const where = whereRequest(artist.id, id);
   const write = (text: string) =>
     postMessage(db, where, 'CLIENT', { text, clientMessageId: text, attachments: [] });
   const stored = () =>
@@ -165,7 +165,7 @@ it('a conversation stays open while the artist may have the client’s deposit, 
   const { db } = await openTestDatabase();
   const artist = await newArtist(db, { depositCents: 5000 });
   const request = await newRequest(db, artist);
-  const where = requestOf(artist.id, request.id);
+  const where = whereRequest(artist.id, request.id);
   const write = (side: Side) =>
     postMessage(db, where, side, { text: 'La caparra?', clientMessageId: randomUUID(), attachments: [] });
   const isClosed = async () => (await readThread(db, where, 'CLIENT')).closed;
@@ -196,7 +196,7 @@ it('a conversation shows the artist that the client has deleted their account', 
   const { db } = await openTestDatabase();
   const artist = await newArtist(db);
   const { id, project } = await newRequest(db, artist);
-  const read = () => readThread(db, requestOf(artist.id, id), 'ARTIST');
+  const read = () => readThread(db, whereRequest(artist.id, id), 'ARTIST');
   expect(await read()).toMatchObject({ closed: false, readerGone: false });
   await db.update(projects).set({ ownerId: null, contactEmail: null }).where(eq(projects.id, project.id));
   expect(await read()).toMatchObject({ closed: true, readerGone: true });
@@ -206,7 +206,7 @@ it('a conversation keeps each new note of a proposal, without notifying the clie
   const { db } = await openTestDatabase();
   const artist = await newArtist(db);
   const { id } = await newRequest(db, artist);
-  const where = requestOf(artist.id, id);
+  const where = whereRequest(artist.id, id);
   const offer = (day: number, note: string) => {
     const slots = [{ startsAt: inDays(day, 10), durationMin: 120 }];
     return propose(db, artist, id, { priceCents: 9000, estimatedHours: 2, sessions: 1, slots, note });
@@ -230,6 +230,6 @@ it('a conversation hides notes between artists from the client', async () => {
   const { id } = await newRequest(db, artist);
   await addToThread(db, id, { side: 'ARTIST', kind: 'PASSED', text: 'Paga sempre tardi', data: {} });
   const lastText = async (side: Side) =>
-    (await readThread(db, requestOf(artist.id, id), side)).items.at(-1)?.text;
+    (await readThread(db, whereRequest(artist.id, id), side)).items.at(-1)?.text;
   expect([await lastText('CLIENT'), await lastText('ARTIST')]).toEqual([null, 'Paga sempre tardi']);
 });

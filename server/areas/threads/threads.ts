@@ -26,7 +26,7 @@ import {
   forArtist,
   forClient,
   lockSubmission,
-  replyOf,
+  whereReply,
   tellArtist,
   tellClient,
   type LockedSubmission,
@@ -69,7 +69,7 @@ export async function readClientThread(
   artistSlug: string,
   query: ThreadQuery,
 ): Promise<Thread> {
-  const thread = await openThread(db, replyOf(project.id, artistSlug), 'CLIENT', query);
+  const thread = await openThread(db, whereReply(project.id, artistSlug), 'CLIENT', query);
   if (thread) return thread;
   const { projectId } = keptReplies;
   const [kept] = await db

@@ -27,7 +27,7 @@ import type { ChangedAppointment } from '../../outbox/request-templates.ts';
 import type { TemplateData } from '../../outbox/templates.ts';
 import { isPublicStudio } from '../../workplaces/members.ts';
 import { agreedPlacesOf, citiesOf, placeLine, wordsOf } from '../../workplaces/workplace.ts';
-import { isDue, readDeposits } from '../deposits.ts';
+import { isDepositDue, readDeposits } from '../deposits.ts';
 import { isOpenRequest, wantsDate } from '../stages.ts';
 import { WHERE_TO_PAY } from '../terms.ts';
 import { wouldGoTo } from '../travel-range.ts';
@@ -47,7 +47,7 @@ async function appointmentMails(tx: Database, entries: readonly EntryRow[]) {
   const parties = await readParties(tx, addressed);
   const depositOf = await readDeposits(
     tx,
-    addressed.filter(isDue).flatMap(({ submissionId }) => submissionId ?? []),
+    addressed.filter(isDepositDue).flatMap(({ submissionId }) => submissionId ?? []),
   );
   return entries.map((entry, index) => {
     const party = parties.get(entry.id);

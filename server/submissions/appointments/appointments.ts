@@ -26,8 +26,8 @@ import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../../database/schema/projects.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
-import { agreedPlacesOf, agreeOnPlaces, asPlanned, formerPlace } from '../../workplaces/workplace.ts';
-import { deadlineOf, isAwaited, leaveToArtist, lossOf, readDeposit } from '../deposits.ts';
+import { agreedPlacesOf, resolvePlaces, asPlanned, formerPlace } from '../../workplaces/workplace.ts';
+import { deadlineOf, isDepositAwaited, leaveToArtist, dateLostAt, readDeposit } from '../deposits.ts';
 import { announceSale, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import { deletePhotos, giveUp } from '../lifecycle/giving-up.ts';
 import { returnOfFormer } from '../lifecycle/reassigning.ts';
@@ -35,7 +35,7 @@ import { archiveStudioRequest, reopenStudioRequest } from '../lifecycle/studio-r
 import {
   forArtist,
   lockSubmission,
-  requestOf,
+  whereRequest,
   type LockedSubmission,
   type Owner,
 } from '../locked-submission.ts';
@@ -58,7 +58,7 @@ import {
   tellOfFreedTime,
 } from './appointment-mails.ts';
 import { askDeskToNotify } from './desk-notices.ts';
-import { takeDeposit } from './received-deposits.ts';
+import { markDepositPaid } from './received-deposits.ts';
 import { seatAt } from './relocations.ts';
 
 /** A new appointment for the artist's calendar. */
@@ -158,7 +158,7 @@ export async function enterAppointment(
   if (hasBegun(entered.startsAt)) throw new HttpError('IN_THE_PAST');
   const endsAt = addMinutes(entered.startsAt, durationMin);
   return db.transaction(async (tx) => {
-    const locked = submissionId ? await lockSubmission(tx, requestOf(artist.id, submissionId)) : null;
+    const locked = submissionId ? await lockSubmission(tx, whereRequest(artist.id, submissionId)) : null;
     await lockCalendar(tx, artist.userId);
     await refuseClash(tx, { personId: artist.userId, startsAt: entered.startsAt, endsAt });
     const { cancellationHours } = await termsOf(tx, artist.id);
@@ -225,7 +225,7 @@ export async function setAppointmentStatus(
 
     // Confirming an appointment also confirms its deposit. Once the appointment has begun, an unpaid deposit is
     // settled in person.
-    if (locked && isAwaited(entry)) return takeDeposit(tx, locked, entry.depositCents);
+    if (locked && isDepositAwaited(entry)) return markDepositPaid(tx, locked, entry.depositCents);
     const [updated] = await tx
       .update(calendarEntries)
       .set({ status })
@@ -378,7 +378,7 @@ export function moveAppointment(
     const [formerDay, day] = [entry.startsAt, startsAt].map((time) => toDateKey(artist.timezone, time));
     // Within the same day the place stays the same, unless the artist won't be there.
     const keepsPlace = day === formerDay && !entry.placeLost;
-    const [place] = keepsPlace ? [entry] : await agreeOnPlaces(tx, [asPlanned({ ...entry, startsAt })]);
+    const [place] = keepsPlace ? [entry] : await resolvePlaces(tx, [asPlanned({ ...entry, startsAt })]);
     const moved = await moveEntry(tx, id, {
       startsAt,
       endsAt,
@@ -387,7 +387,7 @@ export function moveAppointment(
       // Changing the length doesn't settle a client's request for another time.
       ...(hasNewStart && { rescheduleRequestedAt: null, rescheduleText: null }),
       // A client who was to pay in person knows of no deadline, so they can't lose the new date by missing one.
-      depositRelease: lossOf(entry) !== undefined,
+      depositRelease: dateLostAt(entry) !== undefined,
     });
     if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
     if (locked && hasNewStart) {

@@ -7,7 +7,7 @@ import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
 import { enqueueMail, isNotNotified } from '../../outbox/enqueue.ts';
-import { CAN_BE_LOST, IS_AWAITED, leaveToArtist, lossOf } from '../deposits.ts';
+import { CAN_LOSE_DATE, IS_DEPOSIT_AWAITED, leaveToArtist, dateLostAt } from '../deposits.ts';
 import { lockSubmissions } from '../locked-submission.ts';
 import { countFitting, newsCause, remindOfDeposit } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
@@ -28,7 +28,7 @@ export function keepMissedDates(db: Database): Promise<void> {
 
 /** Cancels the appointments whose deposit hasn't arrived in time. */
 export async function releaseUnpaidDates(db: Database): Promise<void> {
-  const isOver = and(CAN_BE_LOST, lte(calendarEntries.depositDueAt, sql`now()`));
+  const isOver = and(CAN_LOSE_DATE, lte(calendarEntries.depositDueAt, sql`now()`));
   const over = await db.select().from(calendarEntries).where(isOver);
   for (const unpaid of over) {
     const { id, submissionId, personId } = unpaid;
@@ -81,7 +81,7 @@ async function notifyEach(
 export function remindOfDeposits(db: Database): Promise<void> {
   const { id, createdAt, toldAt, depositDueAt } = calendarEntries;
   const isSoon = and(
-    CAN_BE_LOST,
+    CAN_LOSE_DATE,
     gt(depositDueAt, sql`now()`),
     lte(depositDueAt, isoNow(DAY)),
     HAS_EMAIL,
@@ -101,7 +101,7 @@ const WARNING = 18 * HOUR;
 export function warnOfUnpaidDates(db: Database): Promise<void> {
   const { id, depositDueAt, depositRelease } = calendarEntries;
   const isSoon = and(
-    IS_AWAITED,
+    IS_DEPOSIT_AWAITED,
     gt(depositDueAt, isoNow(-DAY)),
     lte(depositDueAt, isoNow(WARNING)),
     isNotNotified(db, sql`'deposit:' || ${id} || ':' || ${depositRelease}`),
@@ -111,7 +111,7 @@ export function warnOfUnpaidDates(db: Database): Promise<void> {
     await enqueueMail(tx, {
       template: 'deposit-expiring',
       to: { userId },
-      data: { id, client: clientName ?? '', startsAt, dueAt: lossOf(entry) },
+      data: { id, client: clientName ?? '', startsAt, dueAt: dateLostAt(entry) },
       cause: newsCause(id),
       dedupeKey: `deposit:${id}:${depositRelease}`,
     });

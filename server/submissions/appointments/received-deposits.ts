@@ -6,12 +6,12 @@ import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
-import { IS_AWAITED, readDeposit, type RequestDeposit } from '../deposits.ts';
+import { IS_DEPOSIT_AWAITED, readDeposit, type RequestDeposit } from '../deposits.ts';
 import { announceSale, isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import {
   forClient,
   lockSubmission,
-  requestOf,
+  whereRequest,
   tellClient,
   type LockedSubmission,
   type Owner,
@@ -32,7 +32,7 @@ const wasLost = and(eq(depositState, 'DUE'), eq(status, 'CANCELLED'));
 /** Records whether the artist has received the deposit, whatever was recorded before. */
 export function noteDeposit(db: Database, artist: Owner, id: string, received: boolean): Promise<void> {
   return db.transaction(async (tx) => {
-    const locked = await lockSubmission(tx, requestOf(artist.id, id));
+    const locked = await lockSubmission(tx, whereRequest(artist.id, id));
     await lockCalendar(tx, artist.userId);
     const deposit = await readDeposit(tx, id);
     if (!received) return dropDeposit(tx, locked, deposit);
@@ -40,12 +40,12 @@ export function noteDeposit(db: Database, artist: Owner, id: string, received: b
     const amountCents = deposit.unconfirmedCents || deposit.droppedCents;
     if (!amountCents) throw new HttpError('STATE_CHANGED');
     await cancelQueued(tx, depositCause(id));
-    await takeDeposit(tx, locked, amountCents);
+    await markDepositPaid(tx, locked, amountCents);
   });
 }
 
 /** Marks the deposit as paid. It counts for all dates, and confirms one that was waiting for it. */
-export async function takeDeposit(
+export async function markDepositPaid(
   tx: Database,
   locked: LockedSubmission,
   amountCents: number,
@@ -56,7 +56,7 @@ export async function takeDeposit(
   const [confirmed] = await tx
     .update(calendarEntries)
     .set({ status: 'CONFIRMED' })
-    .where(and(ofRequest, IS_AWAITED))
+    .where(and(ofRequest, IS_DEPOSIT_AWAITED))
     .returning();
   await tx
     .update(calendarEntries)

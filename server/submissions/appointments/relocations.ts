@@ -15,13 +15,13 @@ import { studioMembers, studios } from '../../database/schema/studios.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
 import { belongsTo } from '../../workplaces/members.ts';
 import {
-  agreeOnPlaces,
+  resolvePlaces,
   checkPlaces,
   placeLine,
   workplacesOf,
   type AgreedPlace,
 } from '../../workplaces/workplace.ts';
-import { takeUpAgain } from '../lifecycle/studio-requests.ts';
+import { reclaimRequests } from '../lifecycle/studio-requests.ts';
 import { consentCause } from './appointment-mails.ts';
 
 const { id, personId, studioId, journeyId, placeLost, leftStudioId, startsAt } = calendarEntries;
@@ -114,7 +114,7 @@ export async function relocateAfterLeaving(tx: Database, userId: string, formerS
  * had there when they left. Their role and guest stays must allow it.
  */
 export async function relocateAfterReturning(tx: Database, userId: string, studio: string): Promise<void> {
-  await takeUpAgain(tx, userId, studio);
+  await reclaimRequests(tx, userId, studio);
   await lockCalendar(tx, userId);
   const given = tx
     .select({ id: studioRequests.submissionId })
@@ -124,7 +124,7 @@ export async function relocateAfterReturning(tx: Database, userId: string, studi
   const wasThere = or(inArray(calendarEntries.submissionId, given), eq(leftStudioId, studio));
   const isTheirs = and(eq(personId, userId), isElsewhere, wasThere, isUpcoming);
   const coming = await tx.select().from(calendarEntries).where(isTheirs).orderBy(startsAt);
-  const plans = await agreeOnPlaces(tx, coming);
+  const plans = await resolvePlaces(tx, coming);
   for (const [index, entry] of coming.entries()) {
     if (plans[index].studioId === studio) await relocate(tx, entry, plans[index]);
   }

@@ -10,7 +10,7 @@ import { offeredDates, proposals, submissions, threadItems } from '../../databas
 import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import { openTestDatabase } from '../../testing.ts';
 import { inDays, newArtist, newRequest, stageOfRequest } from '../../testing/submissions.ts';
-import { CAN_BE_LOST, IS_AWAITED, isAwaited, lossOf } from '../deposits.ts';
+import { CAN_LOSE_DATE, IS_DEPOSIT_AWAITED, isDepositAwaited, dateLostAt } from '../deposits.ts';
 import type { Owner } from '../locked-submission.ts';
 import { chooseDate, requestChange } from '../proposals/client-responses.ts';
 import { propose } from '../proposals/proposals.ts';
@@ -467,15 +467,15 @@ it('decides in SQL exactly as in TypeScript which deposits are due, when a date 
   const rows = await db
     .select({
       entry: calendarEntries,
-      isAwaited: sql<boolean>`${IS_AWAITED}`,
-      lostAt: sql`CASE WHEN ${CAN_BE_LOST} THEN ${depositDueAt} END`.mapWith(depositDueAt),
+      isAwaited: sql<boolean>`${IS_DEPOSIT_AWAITED}`,
+      lostAt: sql`CASE WHEN ${CAN_LOSE_DATE} THEN ${depositDueAt} END`.mapWith(depositDueAt),
       status: STATUS_NOW,
     })
     .from(calendarEntries);
   for (const { entry, ...decided } of rows) {
     expect(decided).toEqual({
-      isAwaited: isAwaited(entry),
-      lostAt: lossOf(entry) ?? null,
+      isAwaited: isDepositAwaited(entry),
+      lostAt: dateLostAt(entry) ?? null,
       status: statusNow(entry),
     });
   }

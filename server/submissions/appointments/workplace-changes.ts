@@ -9,7 +9,13 @@ import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { studioMembers } from '../../database/schema/studios.ts';
 import { lockStudio } from '../../workplaces/lock.ts';
-import { agreedPlacesOf, awayOn, formerPlace, isOtherCity, placeLine } from '../../workplaces/workplace.ts';
+import {
+  agreedPlacesOf,
+  journeyOn,
+  formerPlace,
+  isOtherCity,
+  placeLine,
+} from '../../workplaces/workplace.ts';
 import { isStillHere } from '../locked-submission.ts';
 import { announceMoves } from './appointment-mails.ts';
 import type { Change } from './desk-notices.ts';
@@ -115,7 +121,7 @@ function changeOf(before: Known, now: Known): string | null | undefined {
  */
 export async function findLostPlaces(db: Database): Promise<void> {
   const { personId, journeyId, placeLost, startsAt } = calendarEntries;
-  const away = awayOn(db, startsAt, journeyId);
+  const away = journeyOn(db, startsAt, journeyId);
   const isJourneyOver = sql`(SELECT ${away.id} FROM ${away}) IS DISTINCT FROM ${journeyId}`;
   const isAffected = or(and(isNotNull(journeyId), isJourneyOver), isInFormerStudio);
   const affected = await db

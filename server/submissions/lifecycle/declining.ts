@@ -9,16 +9,16 @@ import { projects, studioRequests, submissions, threadItems } from '../../databa
 import { studios } from '../../database/schema/studios.ts';
 import { cancelQueued, releaseQueued } from '../../outbox/enqueue.ts';
 import { colleaguesOf } from '../../workplaces/colleagues.ts';
-import { moneyWith, readDeposit } from '../deposits.ts';
+import { heldDepositData, readDeposit } from '../deposits.ts';
 import { holdDesign, isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import {
   forArtist,
   forClient,
   lockSubmission,
   lockSubmissions,
-  refuseUnread,
+  refuseIfClientGone,
   requestIds,
-  requestOf,
+  whereRequest,
   tellArtist,
   tellClient,
   type LockedSubmission,
@@ -31,9 +31,9 @@ import { changeCause, closingCause, undoable } from '../undo.ts';
 import { refuseOfFormerStudio } from '../views/former-studios.ts';
 import { announceRequest, openSubmission, type OpenOptions } from './open.ts';
 import {
-  closeOfFormer,
+  archiveOfFormer,
   moveStudioRequest,
-  refuseOfColleague,
+  refuseIfReassigned,
   reopenStudioRequest,
   returnDeclined,
 } from './studio-requests.ts';
@@ -81,14 +81,14 @@ export async function decline(
   const { id } = locked.submission;
   const said = { declineReason: reason, declineNote: note, declinedBy: studio, suggestAlternatives };
   await close(tx, locked, 'DECLINED', said);
-  await closeOfFormer(tx, id);
+  await archiveOfFormer(tx, id);
   await addToThread(tx, id, { side: 'ARTIST', kind: 'DECLINED', text: note, data: { reason, note, studio } });
   const ofDesk = eq(studioRequests.submissionId, id);
   const { userId, displayName: name } = locked.artist;
   const searching = studio
     ? null
     : await returnDeclined(tx, ofDesk, { userId, name }, { reason, note }, undoable(id));
-  const money = await moneyWith(tx, locked);
+  const money = await heldDepositData(tx, locked);
   if (searching) {
     const data = { ...forClient(locked), ...money, studio: searching };
     await tellClient(tx, locked, { template: 'returned', data, ...undoable(id) });
@@ -123,7 +123,7 @@ export async function close(
 export function passToColleague(db: Database, artist: Owner, id: string, body: PassBody): Promise<void> {
   return db.transaction(async (tx) => {
     await lockProjectOf(tx, id);
-    const locked = await lockSubmission(tx, requestOf(artist.id, id));
+    const locked = await lockSubmission(tx, whereRequest(artist.id, id));
     const colleagues = await colleaguesOf(tx, artist.userId, locked.project.id);
     const colleague = colleagues.find(({ artistId }) => artistId === body.toArtistId);
     if (!colleague) throw new HttpError('FORBIDDEN');
@@ -164,7 +164,7 @@ async function passOn(
     undo: undoable(passedFrom),
   };
   const passed = before
-    ? await giveBack(tx, before, options)
+    ? await reopenForFormer(tx, before, options)
     : await openSubmission(tx, project, colleague.artistId, options);
   await tellOfHandOver(tx, locked, colleague.name, passed, text);
   return passed;
@@ -182,12 +182,12 @@ async function tellOfHandOver(
   const item = { side: 'ARTIST', kind: 'PASSED', text } as const;
   await addToThread(tx, submission.id, { ...item, data: { toName: colleague } });
   await addToThread(tx, passed, { ...item, data: { fromName: artist.displayName } });
-  const data = { ...forClient(locked), ...(await moneyWith(tx, locked)), colleague };
+  const data = { ...forClient(locked), ...(await heldDepositData(tx, locked)), colleague };
   await tellClient(tx, locked, { template: 'passed', data, ...undoable(submission.id) });
 }
 
 /** Reopens the request of an artist who has had this project before. Returns its id. */
-export async function giveBack(
+export async function reopenForFormer(
   tx: Database,
   before: LockedSubmission,
   { passedFrom, originId, isAnnounced, ...notice }: OpenOptions,
@@ -208,7 +208,7 @@ export async function giveBack(
 export function reopenRequest(db: Database, artist: Owner, id: string): Promise<void> {
   return db.transaction(async (tx) => {
     await lockProjectOf(tx, id);
-    const locked = await lockSubmission(tx, requestOf(artist.id, id));
+    const locked = await lockSubmission(tx, whereRequest(artist.id, id));
     if (!STAGE_VIEWS[locked.stage].closed) return;
     await refuseOfFormerStudio(tx, locked);
     await reopen(tx, locked);
@@ -240,10 +240,10 @@ export async function reopenRequests(db: Database, artist: Owner, ids: string[])
  */
 export async function reopen(tx: Database, locked: LockedSubmission): Promise<void> {
   checkMove('reopen', locked.stage);
-  refuseUnread(locked.project);
+  refuseIfClientGone(locked.project);
   const isTaken = locked.stage === 'passed' && (await takeFromColleague(tx, locked));
-  if (!isTaken) await refuseOfHolder(tx, locked);
-  await refuseOfColleague(tx, locked);
+  if (!isTaken) await refuseIfHeldByColleague(tx, locked);
+  await refuseIfReassigned(tx, locked);
   await openAgain(tx, locked);
 }
 
@@ -345,7 +345,10 @@ const originOf = ({ id, passedFrom, originId }: LockedSubmission['submission']) 
  * Throws if another artist has taken over the request. However often a request is passed on, only one artist may have
  * it at a time. Ignores requests that the client withdrew before this one was closed.
  */
-async function refuseOfHolder(tx: Database, { submission, project }: LockedSubmission): Promise<void> {
+async function refuseIfHeldByColleague(
+  tx: Database,
+  { submission, project }: LockedSubmission,
+): Promise<void> {
   const { id, projectId, passedFrom, originId, state, closedAt } = submissions;
   const isSame =
     project.entryMode === 'DISCOVERY'

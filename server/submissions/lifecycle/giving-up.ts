@@ -16,8 +16,8 @@ import { withdrawDates } from '../offered-dates.ts';
 import { checkMove, hasDate } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 import { closingCause } from '../undo.ts';
-import { gaveTo } from '../views/hand-overs.ts';
-import { closeOfFormer, hasNoDate } from './studio-requests.ts';
+import { wherePredecessors } from '../views/hand-overs.ts';
+import { archiveOfFormer, hasNoDate } from './studio-requests.ts';
 
 /**
  * Withdraws the request on behalf of its client. Needs its lock. `replyTo` is the email address of a client who has
@@ -32,9 +32,9 @@ export async function giveUp(tx: Database, locked: LockedSubmission, replyTo?: s
     .where(eq(submissions.id, id));
   await withdrawDates(tx, [id]);
   await releaseDesigns(tx, id);
-  await closeOfFormer(tx, id);
+  await archiveOfFormer(tx, id);
   // If the request was just passed on, drop the emails about that: they would arrive after this one.
-  const givers = await tx.select({ id: submissions.id }).from(submissions).where(gaveTo(locked));
+  const givers = await tx.select({ id: submissions.id }).from(submissions).where(wherePredecessors(locked));
   await cancelQueued(tx, ...givers.map(({ id }) => closingCause(id)));
   await addToThread(tx, id, { side: 'CLIENT', kind: 'WITHDRAWN', data: { reason: null } });
   const { held: money } = await readDeposit(tx, id);

@@ -5,7 +5,7 @@ import { studios } from '../../database/schema/studios.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
 import { forDesk, tellStudio } from '../../outbox/studio-notices.ts';
 import { isOpenStudio } from '../../workplaces/members.ts';
-import { moneyWith } from '../deposits.ts';
+import { heldDepositData } from '../deposits.ts';
 import {
   clientOf,
   forClient,
@@ -17,7 +17,7 @@ import type { ProjectRow } from '../project-access.ts';
 import { isOpenStage, STAGE_VIEWS } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 import { closingCause, undoable } from '../undo.ts';
-import { close, giveBack } from './declining.ts';
+import { close, reopenForFormer } from './declining.ts';
 import { openSubmission } from './open.ts';
 import { WITH_NOBODY } from './studio-requests.ts';
 
@@ -45,7 +45,7 @@ export async function reassign(
   const left = from && isOpenStage(from.stage) ? from : null;
   if (left) await takeBack(tx, left, studioName);
   let opened: string | null = null;
-  if (before) opened = await giveBack(tx, before, { isAnnounced: true });
+  if (before) opened = await reopenForFormer(tx, before, { isAnnounced: true });
   else if (artistId) {
     const takenFrom = from?.submission.id;
     opened = await openSubmission(tx, project, artistId, { isAnnounced: true, takenFrom });
@@ -55,7 +55,7 @@ export async function reassign(
   if (former) {
     const { id } = former.submission;
     if (!left) await cancelQueued(tx, closingCause(id));
-    const money = await moneyWith(tx, former);
+    const money = await heldDepositData(tx, former);
     const data = { ...forClient(former), ...money, studio: studioName, colleague: name };
     await tellClient(tx, former, { template: 'reassigned', data, ...undoable(id) });
   }
@@ -72,7 +72,7 @@ async function takeBack(tx: Database, locked: LockedSubmission, studio: string):
 /** Takes a request back from an artist who is leaving the studio that assigned it. Needs its lock. */
 export async function returnToStudio(tx: Database, locked: LockedSubmission, studio: string): Promise<void> {
   await takeBack(tx, locked, studio);
-  const data = { ...forClient(locked), ...(await moneyWith(tx, locked)), studio };
+  const data = { ...forClient(locked), ...(await heldDepositData(tx, locked)), studio };
   await tellClient(tx, locked, { template: 'returned', data });
 }
 

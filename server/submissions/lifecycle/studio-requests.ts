@@ -32,7 +32,7 @@ import { closingCause, type Undoable } from '../undo.ts';
 import { openSubmission } from './open.ts';
 
 /** SQL condition: the artist has declined the request, and not the studio's desk on their behalf. */
-export const isRefused = and(eq(submissions.state, 'DECLINED'), isNull(submissions.declinedBy));
+export const isDeclinedByArtist = and(eq(submissions.state, 'DECLINED'), isNull(submissions.declinedBy));
 
 /** SQL condition: no artist has the request. Either none has received it, or the last one has declined it. */
 export const hasNoArtist = or(isNull(studioRequests.submissionId), isNotNull(studioRequests.declinedAt));
@@ -164,7 +164,7 @@ export async function openAssigned(tx: Database, userId: string, artistId: strin
 }
 
 /** Archives the desk's record of a request that ended after its artist had left the studio. */
-export async function closeOfFormer(tx: Database, submissionId: string): Promise<void> {
+export async function archiveOfFormer(tx: Database, submissionId: string): Promise<void> {
   const { state, assigneeId } = studioRequests;
   await tx
     .update(studioRequests)
@@ -201,7 +201,9 @@ export async function returnDeclined(
   const refusal = tx
     .select({ id: submissions.id })
     .from(submissions)
-    .where(and(eq(submissions.projectId, projectId), eq(submissions.artistId, artists.id), isRefused));
+    .where(
+      and(eq(submissions.projectId, projectId), eq(submissions.artistId, artists.id), isDeclinedByArtist),
+    );
   const colleague = tx
     .select({ id: studioMembers.id })
     .from(studioMembers)
@@ -236,7 +238,7 @@ export async function returnDeclined(
 }
 
 /** Assigns returning members the desk requests that they took with them when they left. */
-export async function takeUpAgain(tx: Database, userId: string, studioId: string): Promise<void> {
+export async function reclaimRequests(tx: Database, userId: string, studioId: string): Promise<void> {
   const own = tx
     .select({ id: submissions.id })
     .from(submissions)
@@ -294,7 +296,7 @@ export async function moveStudioRequest(
  * Throws if the desk has given the project to another artist since. Only one at a time has a project that came
  * through a studio.
  */
-export async function refuseOfColleague(tx: Database, { submission }: LockedSubmission): Promise<void> {
+export async function refuseIfReassigned(tx: Database, { submission }: LockedSubmission): Promise<void> {
   const elsewhere = and(
     eq(studioRequests.projectId, submission.projectId),
     sql`${studioRequests.submissionId} IS DISTINCT FROM ${submission.id}`,

@@ -10,26 +10,26 @@ import { offeredDates, proposals, submissions, threadItems } from '../../databas
 import { cancelQueued, holdQueued, releaseQueued } from '../../outbox/enqueue.ts';
 import { citiesOf } from '../../workplaces/workplace.ts';
 import { keepDesign, shortenHold } from '../flash-holds.ts';
-import { lockSubmission, requestOf, tellClient, type Owner } from '../locked-submission.ts';
+import { lockSubmission, whereRequest, tellClient, type Owner } from '../locked-submission.ts';
 import {
   lastAnswerAt,
   lastOfferedDate,
   newestProposal,
-  openWish,
+  pendingChangeAt,
   type ProposalRow,
 } from '../offered-dates.ts';
 import { canMove, STAGE_VIEWS } from '../stages.ts';
 import { termsOf } from '../terms.ts';
 import { addToThread } from '../thread-items.ts';
 import { changeCause, offerCause, undoableOffer } from '../undo.ts';
-import { offerMail } from './proposals.ts';
+import { offerMailData } from './proposals.ts';
 
 /** Offers an additional date. Returns its id, even if it was already offered. */
 export function offerDate(db: Database, artist: Owner, id: string, slot: ProposalSlot): Promise<string> {
   const { startsAt } = slot;
   const endsAt = addMinutes(startsAt, slot.durationMin);
   return db.transaction(async (tx) => {
-    const locked = await lockSubmission(tx, requestOf(artist.id, id));
+    const locked = await lockSubmission(tx, whereRequest(artist.id, id));
     if (!canMove('offerDate', locked.stage) || isPast(startsAt)) throw new HttpError('SLOT_TAKEN');
     await lockCalendar(tx, artist.userId);
     const inTheWay = await clashes(tx, { personId: artist.userId, startsAt, endsAt });
@@ -59,7 +59,7 @@ export function offerDate(db: Database, artist: Owner, id: string, slot: Proposa
     await addToThread(tx, id, { side: 'ARTIST', kind: 'SLOT_OFFERED', data });
     await tellClient(tx, locked, {
       template: 'proposal',
-      data: { ...(await offerMail(tx, locked, proposal, [date])), note: null },
+      data: { ...(await offerMailData(tx, locked, proposal, [date])), note: null },
       ...undoableOffer(date.id),
     });
     return date.id;
@@ -83,7 +83,7 @@ async function proposeWithoutPrice(
 /** Withdraws an offered date and every trace of the offer. Idempotent. */
 export function takeDateBack(db: Database, artist: Owner, id: string, dateId: string): Promise<void> {
   return db.transaction(async (tx) => {
-    const { stage } = await lockSubmission(tx, requestOf(artist.id, id));
+    const { stage } = await lockSubmission(tx, whereRequest(artist.id, id));
     const ofRequest = and(eq(offeredDates.submissionId, id), eq(offeredDates.fromGap, true));
     const [date] = await tx
       .select()
@@ -129,7 +129,7 @@ export function takeDateBack(db: Database, artist: Owner, id: string, dateId: st
     await dropEmptyProposal(tx, date.proposalId);
     const [{ wishedAt }] = await tx
       .update(submissions)
-      .set({ respondedAt: lastAnswerAt, changeRequestedAt: openWish })
+      .set({ respondedAt: lastAnswerAt, changeRequestedAt: pendingChangeAt })
       .where(eq(submissions.id, id))
       .returning({ wishedAt: submissions.changeRequestedAt });
     if (wishedAt) await releaseQueued(tx, wishedAt, changeCause(id));

@@ -15,7 +15,7 @@ import { keepDesign, shortenHold } from '../flash-holds.ts';
 import {
   forClient,
   lockSubmission,
-  requestOf,
+  whereRequest,
   tellClient,
   type LockedSubmission,
   type Owner,
@@ -44,7 +44,7 @@ export async function propose(
   // Prices are whole euros everywhere, but older versions of the phone app still send cents.
   const priceCents = Math.round(typedCents / 100) * 100;
   await db.transaction(async (tx) => {
-    const locked = await lockSubmission(tx, requestOf(artist.id, id));
+    const locked = await lockSubmission(tx, whereRequest(artist.id, id));
     checkMove('propose', locked.stage);
     await lockCalendar(tx, artist.userId);
     await refuseTaken(tx, artist.userId, slots);
@@ -70,13 +70,13 @@ export async function propose(
     // The form is prefilled with the last note. Don't repeat it in the conversation.
     const text = note === newest?.note ? null : note;
     await addToThread(tx, id, { side: 'ARTIST', kind: 'PROPOSAL_SENT', text, data });
-    const mail = { ...(await offerMail(tx, locked, offer, dates)), note };
+    const mail = { ...(await offerMailData(tx, locked, offer, dates)), note };
     await tellClient(tx, locked, { template: 'proposal', data: mail, cause: askingCause(id) });
   });
 }
 
 /** Data of the email about offered dates. Names no deposit to clients who have paid one. */
-export async function offerMail(
+export async function offerMailData(
   tx: Database,
   locked: LockedSubmission,
   { priceCents, depositCents }: Pick<ProposalRow, 'priceCents' | 'depositCents'>,

@@ -9,7 +9,7 @@ import {
   forArtist,
   forClient,
   lockSubmission,
-  requestOf,
+  whereRequest,
   tellArtist,
   tellClient,
   type LockedSubmission,
@@ -21,7 +21,7 @@ import { addToThread } from '../thread-items.ts';
 
 export function ask(db: Database, artist: Owner, id: string, { question, preset }: AskBody): Promise<void> {
   return db.transaction(async (tx) => {
-    const locked = await lockSubmission(tx, requestOf(artist.id, id));
+    const locked = await lockSubmission(tx, whereRequest(artist.id, id));
     checkMove('ask', locked.stage);
     const { question: lastQuestion, askedAt } = locked.submission;
     // A retry after a lost response must not send the question twice.

@@ -5,7 +5,7 @@ import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { submissions, threadItems } from '../../database/schema/projects.ts';
 import { colleaguesOf } from '../../workplaces/colleagues.ts';
-import { requestOf, type LockedSubmission, type Owner } from '../locked-submission.ts';
+import { whereRequest, type LockedSubmission, type Owner } from '../locked-submission.ts';
 import { canMove, REFUSED_STATES, stageOf } from '../stages.ts';
 
 export type HandOver = Pick<ThreadItemData, 'fromName' | 'toName' | 'returned'>;
@@ -38,7 +38,7 @@ export async function readHandOvers(
  * requests that were passed on or declined. Otherwise only the direct predecessor counts, as several artists have
  * requests of their own.
  */
-export const gaveTo = ({
+export const wherePredecessors = ({
   submission,
   project,
 }: Pick<LockedSubmission, 'submission' | 'project'>): SQL | undefined =>
@@ -51,7 +51,10 @@ export const gaveTo = ({
  */
 export async function takersOf(db: Database, artist: Owner, id: string): Promise<Colleague[]> {
   const { projectId, artistId, state } = submissions;
-  const [request] = await db.select({ projectId, state }).from(submissions).where(requestOf(artist.id, id));
+  const [request] = await db
+    .select({ projectId, state })
+    .from(submissions)
+    .where(whereRequest(artist.id, id));
   if (!request) throw new HttpError('NOT_FOUND');
   if (!canMove('passOn', stageOf(request.state, []))) return [];
   const others = await db

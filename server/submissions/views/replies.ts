@@ -7,7 +7,7 @@ import { calendarEntries } from '../../database/schema/calendar.ts';
 import { keptReplies, submissions } from '../../database/schema/projects.ts';
 import { publicImageUrl } from '../../media/images.ts';
 import { isSameCity, workplacesOf } from '../../workplaces/workplace.ts';
-import { deadlineOf, isDue, lossOf, type RequestDeposit } from '../deposits.ts';
+import { deadlineOf, isDepositDue, dateLostAt, type RequestDeposit } from '../deposits.ts';
 import { plansMore } from '../offered-dates.ts';
 import { STAGE_VIEWS } from '../stages.ts';
 import type { WhereToPay } from '../terms.ts';
@@ -150,7 +150,7 @@ const isOpenEnded = (proposal: SubmissionDetails['proposal']) => proposal?.sessi
  * otherwise the last one.
  */
 export function appointmentOf(bookings: readonly EntryRow[]): EntryRow | null {
-  return bookings.find(isDue) ?? bookings.find((entry) => !isOver(entry)) ?? bookings.at(-1) ?? null;
+  return bookings.find(isDepositDue) ?? bookings.find((entry) => !isOver(entry)) ?? bookings.at(-1) ?? null;
 }
 
 /** Loads the places of the displayed appointments and of the offered dates. */
@@ -210,7 +210,9 @@ function toAppointment(
 ): NonNullable<Reply['appointment']> {
   const settled = bookings.filter((each) => isPast(each.endsAt, DAY) && !mustMove(each)).length;
   const isOpen =
-    plansMore(proposal, settled) || (isOpenEnded(proposal) && !isPast(entry.endsAt, DAY)) || isDue(entry);
+    plansMore(proposal, settled) ||
+    (isOpenEnded(proposal) && !isPast(entry.endsAt, DAY)) ||
+    isDepositDue(entry);
   return {
     startsAt: entry.startsAt,
     endsAt: entry.endsAt,
@@ -227,7 +229,7 @@ export function toDeposit(
   { paidCents, unconfirmedCents, isAnew }: RequestDeposit,
 ): Deposit | null {
   const { priceCents } = entry;
-  const amountCents = paidCents || (isDue(entry) ? entry.depositCents : 0);
+  const amountCents = paidCents || (isDepositDue(entry) ? entry.depositCents : 0);
   if (!amountCents) return null;
   const remainingCents = priceCents === null ? null : Math.max(0, priceCents - amountCents);
   const shown = { ...whereToPay, amountCents, remainingCents };
@@ -236,7 +238,7 @@ export function toDeposit(
     ...shown,
     state: 'DUE',
     dueAt: deadlineOf(entry),
-    released: lossOf(entry) !== undefined,
+    released: dateLostAt(entry) !== undefined,
     // Payment pages don't notify us, and the artist may not have confirmed the deposit for an earlier date.
     mayBePaid: (whereToPay.paymentLink !== null && !isAnew) || unconfirmedCents > 0 || undefined,
   };

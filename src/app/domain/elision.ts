@@ -16,7 +16,7 @@ const ELISIONS: readonly [locale: LocaleCode, value: RegExp, word: RegExp, said:
  * Adjusts the text around an inserted value: "dal " becomes "dall’" before 8, and "a " becomes "ad " before Ancona.
  * Drops the sentence's full stop after a value that ends with one, such as "Anna R."
  */
-export function around(
+export function withElision(
   value: string,
   before: string,
   after: string,

@@ -1,4 +1,4 @@
-import { around } from './elision.ts';
+import { withElision } from './elision.ts';
 import { LOCALE_TAGS, type LocaleCode } from './locales.ts';
 
 /** Maps Italian source texts to their translations. */
@@ -67,7 +67,7 @@ export function interpolate(text: string, params: MessageParams, locale: LocaleC
     const [placeholder = '', name = ''] = /^\{(\w+)\}/.exec(part) ?? [];
     if (!Object.hasOwn(params, name)) return written + part;
     const value = String(params[name]);
-    return around(value, written, part.slice(placeholder.length), locale).join(value);
+    return withElision(value, written, part.slice(placeholder.length), locale).join(value);
   }, '');
 }
 

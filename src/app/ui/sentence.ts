@@ -1,5 +1,5 @@
 import { Component, computed, input } from '@angular/core';
-import { around } from '../domain/elision.ts';
+import { withElision } from '../domain/elision.ts';
 import { splitAtPlaceholder } from '../domain/short-texts.ts';
 import { currentLocale } from '../domain/translate.ts';
 
@@ -25,6 +25,6 @@ export class Sentence {
     const text = this.text();
     const [, placeholder = ''] = /\{(\w+)\}/.exec(text) ?? [];
     const [before, after] = splitAtPlaceholder(text, placeholder);
-    return around(this.value(), before, after, currentLocale());
+    return withElision(this.value(), before, after, currentLocale());
   });
 }

@@ -3,7 +3,7 @@ import type { AgendaEntry, StudioCalendar, StudioCalendarQuery } from '../../../
 import type { Member } from '../../../auth/access.ts';
 import { instantOf } from '../../../base/clock.ts';
 import { HttpError } from '../../../base/errors.ts';
-import { readStaying } from '../../../calendar/chair-occupancy.ts';
+import { readGuestStations } from '../../../calendar/chair-occupancy.ts';
 import { spanOfDays } from '../../../calendar/days.ts';
 import type { Span } from '../../../calendar/spans.ts';
 import type { Database } from '../../../database/connect.ts';
@@ -51,7 +51,7 @@ export async function readAgenda(
     };
   });
   const isGrouped = stationsEnabled && groupBy === 'station';
-  const stays = isGrouped ? await readStaying(db, studioId, span) : [];
+  const stays = isGrouped ? await readGuestStations(db, studioId, span) : [];
   /** Times at which a station is reserved for a guest, or taken by an appointment that this member may not see. */
   const otherwiseTaken: AgendaEntry[] = [
     ...taken

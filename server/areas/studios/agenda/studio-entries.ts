@@ -7,7 +7,7 @@ import type { Taken } from '../../../calendar/person-calendar.ts';
 import { overlap, spanOf, subtract, type Span } from '../../../calendar/spans.ts';
 import {
   isAbsent,
-  openingOf,
+  bookableTimes,
   readStudio,
   readStudioCalendar,
   studioConflicts,
@@ -64,7 +64,10 @@ export async function readStudioEntries(
   return {
     entries: [...appointments, ...blocks].sort((one, other) => (one.startsAt < other.startsAt ? -1 : 1)),
     timeOff: new Map(
-      [...calendar.people].map(([id, person]) => [id, subtract(days, openingOf(studio, id, person, days))]),
+      [...calendar.people].map(([id, person]) => [
+        id,
+        subtract(days, bookableTimes(studio, id, person, days)),
+      ]),
     ),
   };
 }

@@ -1,10 +1,10 @@
 /** Who is available for a client who walks into a studio, and at which station. */
 import type { CounterBusy } from '../../../../contract/studio-agenda.ts';
 import { DAY, instantOf } from '../../../base/clock.ts';
-import { daysOf, openTimes, type Day } from '../../../calendar/days.ts';
+import { daysOf, openHoursOrAllDay, type Day } from '../../../calendar/days.ts';
 import type { PersonCalendar } from '../../../calendar/person-calendar.ts';
 import { intersect, mergeSpans, overlap, subtract, type Span } from '../../../calendar/spans.ts';
-import { isAway, usualTimes, type StudioTimes } from '../../../calendar/studio-times.ts';
+import { hasOtherPlans, usualTimes, type StudioTimes } from '../../../calendar/studio-times.ts';
 
 /** How many days ahead to look for a person's return. */
 const DAYS_AHEAD = 14;
@@ -19,7 +19,7 @@ interface OpeningNow {
 
 export function openingNow(studio: StudioTimes, now: number): OpeningNow {
   const days = daysOf(studio.zone, { start: now, end: now + DAYS_AHEAD * DAY });
-  const opening = openTimes(studio, days.slice(0, 1));
+  const opening = openHoursOrAllDay(studio, days.slice(0, 1));
   const [rest] = subtract(opening, [{ start: -Infinity, end: now }]);
   return { days, rest, isOpen: rest?.start === now };
 }
@@ -38,7 +38,7 @@ export function timesThere(
 ): Span[] {
   const booked = person.taken
     .filter((other) => other.kind === 'APPOINTMENT' && other.studioId === studio.id)
-    .filter((appointment) => !isAway(studio, personId, appointment));
+    .filter((appointment) => !hasOtherPlans(studio, personId, appointment));
   return mergeSpans([...usualTimes(studio, personId, person, days), ...booked]);
 }
 

@@ -29,14 +29,14 @@ import { submissions } from '../../../database/schema/projects.ts';
 import { studioMembers } from '../../../database/schema/studios.ts';
 import { readArtistWork } from '../../../matching/artist-work.ts';
 import {
-  readWish,
+  prepareWish,
   refusedSize,
   sizesOf,
   type ArtistWork,
-  type ReadWish,
-  type Time,
+  type PreparedWish,
+  type NextFree,
 } from '../../../matching/score.ts';
-import { isRefused } from '../../../submissions/lifecycle/studio-requests.ts';
+import { isDeclinedByArtist } from '../../../submissions/lifecycle/studio-requests.ts';
 import type { ProjectRow } from '../../../submissions/project-access.ts';
 import { memberName, takesRequests } from '../../../workplaces/members.ts';
 
@@ -61,12 +61,12 @@ interface Colleague {
 }
 
 /** The members who can take a studio's requests. Loaded once, and then used to rate any number of requests. */
-export interface Bench {
+export interface AssignableMembers {
   readonly zone: string;
   readonly people: readonly Colleague[];
 }
 
-export async function readBench(db: Database, studio: StudioTimes): Promise<Bench> {
+export async function readAssignableMembers(db: Database, studio: StudioTimes): Promise<AssignableMembers> {
   const { id: studioId, zone } = studio;
   const members = await db
     .select({
@@ -131,8 +131,8 @@ export async function readCandidates(
 ): Promise<AssignCandidate[]> {
   const studio = await readStudio(db, studioId);
   if (!studio) return [];
-  const { zone, people } = await readBench(db, studio);
-  const wish = readWish(project);
+  const { zone, people } = await readAssignableMembers(db, studio);
+  const wish = prepareWish(project);
   const refusals = await readRefusals(db, project.id);
   const rated = people.map((person) => {
     const refusal = refusals.get(person.userId);
@@ -155,7 +155,7 @@ async function readRefusals(
     .select({ userId: artists.userId, declineReason, declineNote })
     .from(submissions)
     .innerJoin(artists, eq(artists.id, submissions.artistId))
-    .where(and(eq(submissions.projectId, projectId), isRefused));
+    .where(and(eq(submissions.projectId, projectId), isDeclinedByArtist));
   return new Map(
     rows.map(({ userId, declineReason, declineNote }) => {
       const reason = requestDeclineReasonLabel(declineReason) ?? declineNote?.replace(/\s+/g, ' ');
@@ -167,7 +167,7 @@ async function readRefusals(
 
 function rate(
   project: ProjectRow,
-  wish: ReadWish,
+  wish: PreparedWish,
   person: Colleague,
   zone: string,
 ): AssignCandidate & { score: number } {
@@ -190,7 +190,7 @@ function rate(
 }
 
 /** Rates how well a person suits the request. Returns null without an artist page. */
-function gradeOf(project: ProjectRow, wish: ReadWish, person: Colleague) {
+function gradeOf(project: ProjectRow, wish: PreparedWish, person: Colleague) {
   const { books, work, free, longestDay } = person;
   if (!books || !work) return null;
   const status = booksStatus(books);
@@ -202,13 +202,13 @@ function gradeOf(project: ProjectRow, wish: ReadWish, person: Colleague) {
 }
 
 /** Whether at least one member suits the request so well that the choice is obvious. */
-export function isObvious(project: ProjectRow, { people }: Bench): boolean {
-  const wish = readWish(project);
+export function hasExcellentFit(project: ProjectRow, { people }: AssignableMembers): boolean {
+  const wish = prepareWish(project);
   return people.some((person) => gradeOf(project, wish, person)?.grade === 'EXCELLENT');
 }
 
 /** When the person next has time in this studio. */
-function nextTime({ keepsHours, stay }: Colleague, books: Books, [slot]: readonly Span[]): Time {
+function nextTime({ keepsHours, stay }: Colleague, books: Books, [slot]: readonly Span[]): NextFree {
   const status = booksStatus(books);
   if (status !== 'OPEN') return { from: status === 'SOON' ? books.nextOpeningAt : null, isFree: false };
   if (!keepsHours && !stay) return { from: isoNow(), isFree: false };

@@ -42,7 +42,7 @@ import { createArtist } from '../../artist-work/new-artist.ts';
 import { postMessage } from '../../threads/threads.ts';
 import { remindOfUnanswered, remindOfUnassigned } from '../reminders.ts';
 import { readToday } from '../today/today.ts';
-import { giveOutAgain, keepRequests } from './request-assignment.ts';
+import { repairUnassigned, detachRequests } from './request-assignment.ts';
 import { readUnanswered } from './waiting-requests.ts';
 
 const { app, db } = await openTestApp();
@@ -680,7 +680,7 @@ it('returns a reopened request to the desk if its artist has deleted it or close
 
     // Older versions left such requests in this state.
     await db.update(studioRequests).set({ state: 'ASSIGNED' });
-    await giveOutAgain(db);
+    await repairUnassigned(db);
     expect((await read(id)).state).toBe('UNASSIGNED');
     await db.delete(projects);
     await db.delete(studioMembers).where(eq(studioMembers.id, ada.id));
@@ -995,7 +995,7 @@ it.each([false, true])(
     const detail = (await bruno.browser.get(path)).json<ArtistRequestDetail>();
     expect(detail).toMatchObject({ leftDeposits: paid, deposit: null });
     // The artist still sees the deposit after keeping the request when the studio closes.
-    await db.transaction((tx) => keepRequests(tx, eq(studioRequests.id, id)));
+    await db.transaction((tx) => detachRequests(tx, eq(studioRequests.id, id)));
     expect((await bruno.browser.get(path)).json<ArtistRequestDetail>()).toMatchObject({ leftDeposits: paid });
 
     const slots = [{ startsAt: inDays(6, 10), durationMin: 120 }];

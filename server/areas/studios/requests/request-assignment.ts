@@ -29,7 +29,7 @@ import {
   clientOf,
   isStillHere,
   lockSubmissions,
-  refuseUnread,
+  refuseIfClientGone,
   type LockedSubmission,
 } from '../../../submissions/locked-submission.ts';
 import type { ProjectRow } from '../../../submissions/project-access.ts';
@@ -231,7 +231,7 @@ export async function returnRequests(tx: Database, memberId: string, studioName:
  * Repairs requests that are marked as assigned but have no assignee. They were reopened after the artist had
  * closed their account.
  */
-export async function giveOutAgain(db: Database): Promise<void> {
+export async function repairUnassigned(db: Database): Promise<void> {
   const { state, assigneeId, submissionId } = studioRequests;
   const hasNobody = and(eq(state, 'ASSIGNED'), isNull(assigneeId), isNull(submissionId));
   await db.update(studioRequests).set(WITH_NOBODY).where(hasNobody);
@@ -317,7 +317,7 @@ export async function closeStudio(tx: Database, { id, name }: { id: string; name
     .update(studios)
     .set({ ...contacts, closedAt: isoNow(), published: false })
     .where(eq(studios.id, id));
-  await keepRequests(tx, and(eq(studioRequests.studioId, id), isNull(studioRequests.assigneeId)));
+  await detachRequests(tx, and(eq(studioRequests.studioId, id), isNull(studioRequests.assigneeId)));
   await closeDesk(tx, id, name);
 }
 
@@ -325,7 +325,7 @@ export async function closeStudio(tx: Database, { id, name }: { id: string; name
  * Detaches requests from the studio. They continue as if the client had sent them to the artist's own page. Skips those
  * that the artist has declined, and for which the desk is looking for somebody else.
  */
-export async function keepRequests(tx: Database, where: SQL | undefined): Promise<void> {
+export async function detachRequests(tx: Database, where: SQL | undefined): Promise<void> {
   const { projectId, submissionId, declinedAt } = studioRequests;
   const kept = and(where, isNull(declinedAt));
   await tx
@@ -393,7 +393,7 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
       await tx.update(studioRequests).set(asBefore).where(eq(studioRequests.id, id));
     }
     if (row.state !== 'ARCHIVED' || !row.archivedAt) return;
-    refuseUnread(project);
+    refuseIfClientGone(project);
     await cancelQueued(tx, closingCause(id));
     const assignee = row.assigneeId ? await memberAt(tx, member, row.assigneeId) : null;
     const isHeld = current

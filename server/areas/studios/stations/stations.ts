@@ -12,7 +12,7 @@ import { isActiveMember, memberName } from '../../../workplaces/members.ts';
 import { chairsOn } from './chairs.ts';
 
 /** Matches a station by its id, only within this studio. */
-export const stationOf = (studioId: string, id: string) =>
+export const whereStation = (studioId: string, id: string) =>
   and(eq(stations.studioId, studioId), eq(stations.id, id));
 
 /** Returns the studio's stations in order, with their state on `day`. The default is today. */
@@ -80,13 +80,13 @@ export async function changeStation(
   const change = db
     .update(stations)
     .set({ id, ...patch, ...(label !== undefined && { label: label || null }) });
-  const changed = await named(change.where(stationOf(studioId, id)).returning({ id: stations.id }));
+  const changed = await named(change.where(whereStation(studioId, id)).returning({ id: stations.id }));
   if (!changed.length) throw new HttpError('NOT_FOUND');
 }
 
 /** Deletes a station. Its appointments and guest stays remain, without a station. */
 export async function removeStation(db: Database, studioId: string, id: string): Promise<void> {
-  const removed = await db.delete(stations).where(stationOf(studioId, id)).returning({ id: stations.id });
+  const removed = await db.delete(stations).where(whereStation(studioId, id)).returning({ id: stations.id });
   if (!removed.length) throw new HttpError('NOT_FOUND');
 }
 

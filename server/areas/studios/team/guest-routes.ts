@@ -5,7 +5,7 @@ import { StudioParams } from '../../../../contract/studios.ts';
 import { allow } from '../../../auth/access.ts';
 import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
 import { studioGuests } from '../../../database/schema/studios.ts';
-import { addGuest, changeGuest, guestOf, isStillToCome, readGuests, removeGuest } from './guests.ts';
+import { addGuest, changeGuest, whereGuest, isStayNotOver, readGuests, removeGuest } from './guests.ts';
 import { rateLimitInvitation, rateLimitReinvite } from './invitations.ts';
 
 const GUEST = { body: GuestBody, response: { 200: StudioGuest } };
@@ -15,14 +15,14 @@ export const guestRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.addHook('onRequest', allow.member('guests'));
 
   const readGuest = async (studioId: string, id: string) => {
-    const [guest] = await readGuests(db, guestOf(studioId, id));
+    const [guest] = await readGuests(db, whereGuest(studioId, id));
     return guest;
   };
 
   app.get(
     '/studios/:studioId/guests',
     { schema: { params: StudioParams, response: { 200: Type.Array(StudioGuest) } } },
-    async ({ member }) => readGuests(db, and(eq(studioGuests.studioId, member.studioId), isStillToCome)),
+    async ({ member }) => readGuests(db, and(eq(studioGuests.studioId, member.studioId), isStayNotOver)),
   );
 
   app.post(
@@ -40,7 +40,7 @@ export const guestRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
     { config: IDEMPOTENT, schema: { ...GUEST, body: GuestPatch, params: GuestParams } },
     async (request) => {
       const { user, member, params, body } = request;
-      const [before] = await readGuests(db, guestOf(member.studioId, params.guestId));
+      const [before] = await readGuests(db, whereGuest(member.studioId, params.guestId));
       const hasOtherDays = body.startsAt !== undefined || body.endsAt !== undefined;
       if (hasOtherDays && before?.memberId) await rateLimitReinvite(db, rateLimit, request, before.memberId);
       await changeGuest(db, member, user, params.guestId, body);

@@ -18,7 +18,7 @@ import { openTestApp } from '../../../testing.ts';
 import { PASSWORD, signUp } from '../../../testing/people.ts';
 import { joinStudio, newStudio } from '../../../testing/studios.ts';
 import { inDays } from '../../../testing/submissions.ts';
-import { agreeOnPlaces } from '../../../workplaces/workplace.ts';
+import { resolvePlaces } from '../../../workplaces/workplace.ts';
 import { changeProfile } from '../profile/profile.ts';
 import { remindOfGuests } from '../reminders.ts';
 
@@ -149,7 +149,7 @@ describe('a guest', () => {
     const vera = await joinStudio(app, db, studioId, 'GUEST', home);
     const { email, id: personId } = vera.user;
     const whereIs = async (day: number) => {
-      const [{ studioId: host }] = await agreeOnPlaces(db, [{ personId, startsAt: inDays(day, 12) }]);
+      const [{ studioId: host }] = await resolvePlaces(db, [{ personId, startsAt: inDays(day, 12) }]);
       return host === studioId;
     };
     const stay = await add({ email });

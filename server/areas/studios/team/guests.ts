@@ -23,7 +23,7 @@ import { publicImageUrl } from '../../../media/images.ts';
 import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
 import { changeWorkplaces } from '../../../submissions/appointments/workplace-changes.ts';
 import { isActiveMember, memberStyles } from '../../../workplaces/members.ts';
-import { stationOf } from '../stations/stations.ts';
+import { whereStation } from '../stations/stations.ts';
 import { invitationCause, invite, inviteeOf } from './invitations.ts';
 import { isApprovalPending, requestApproval, withdrawApprovals } from './member-approvals.ts';
 
@@ -41,7 +41,7 @@ export const isAboutToCome = () =>
 export const arrivalCause = (guestId: string) => `guest ${guestId}`;
 
 /** Matches stays that aren't over. */
-export const isStillToCome = gte(studioGuests.endsAt, sql`now()`);
+export const isStayNotOver = gte(studioGuests.endsAt, sql`now()`);
 
 /** Whether the guest has accepted the stay. Also true without an email address, because nobody was asked. */
 export const HAS_ACCEPTED = sql<boolean>`(${studioGuests.email} IS NULL OR EXISTS (
@@ -50,7 +50,7 @@ export const HAS_ACCEPTED = sql<boolean>`(${studioGuests.email} IS NULL OR EXIST
 /** Matches current and upcoming stays that the guest has accepted, or still can. */
 export const isAnnounced = and(
   studioGuests.expected,
-  isStillToCome,
+  isStayNotOver,
   or(
     HAS_ACCEPTED,
     sql`EXISTS (SELECT FROM ${studioMembers} WHERE ${studioMembers.id} = ${studioGuests.memberId}
@@ -61,7 +61,7 @@ export const isAnnounced = and(
 );
 
 /** Matches a stay by its id, only within this studio. */
-export const guestOf = (studioId: string, id: string) =>
+export const whereGuest = (studioId: string, id: string) =>
   and(eq(studioGuests.studioId, studioId), eq(studioGuests.id, id));
 
 /** Returns guest stays, sorted by start. */
@@ -162,7 +162,7 @@ export async function changeGuest(
   { email: _, works, from, ...patch }: GuestPatch,
 ): Promise<void> {
   const { studioId } = member;
-  const where = guestOf(studioId, id);
+  const where = whereGuest(studioId, id);
   await changeWorkplaces(db, { studioId }, async (tx) => {
     const [before] = await tx.select().from(studioGuests).where(where).for('update');
     if (!before) throw new HttpError('NOT_FOUND');
@@ -205,7 +205,7 @@ export async function changeGuest(
 export async function removeGuest(db: Database, member: Member, id: string): Promise<void> {
   const { studioId } = member;
   await changeWorkplaces(db, { studioId }, async (tx) => {
-    const where = guestOf(studioId, id);
+    const where = whereGuest(studioId, id);
     const [stay] = await tx.select().from(studioGuests).where(where).for('update');
     if (!stay) throw new HttpError('NOT_FOUND');
     const guest = await guestIn(tx, stay);
@@ -223,7 +223,7 @@ export async function removeGuest(db: Database, member: Member, id: string): Pro
 }
 
 async function hasOtherStays(tx: Database, memberId: string, id: string): Promise<boolean> {
-  const others = and(eq(studioGuests.memberId, memberId), ne(studioGuests.id, id), isStillToCome);
+  const others = and(eq(studioGuests.memberId, memberId), ne(studioGuests.id, id), isStayNotOver);
   return (await tx.$count(studioGuests, others)) > 0;
 }
 
@@ -298,7 +298,7 @@ const endsTooEarly = ({ startsAt, endsAt }: Pick<GuestBody, 'startsAt' | 'endsAt
 async function stayColumns(db: Database, studioId: string, stay: Omit<GuestBody, 'email'>) {
   const { stationId, city } = stay;
   // The station may just have been deleted.
-  if (stationId && !(await db.$count(stations, stationOf(studioId, stationId)))) {
+  if (stationId && !(await db.$count(stations, whereStation(studioId, stationId)))) {
     throw new HttpError('STATE_CHANGED');
   }
   return { ...stay, city: city || null };

@@ -46,7 +46,7 @@ export async function requestApproval(
 ): Promise<void> {
   await withdrawApprovals(
     tx,
-    'role' in wanted ? roleOf(memberId) : eq(studioApprovals.guestId, wanted.guestId),
+    'role' in wanted ? whereRoleApproval(memberId) : eq(studioApprovals.guestId, wanted.guestId),
   );
   const { token, hash } = linkToken();
   const [ask] = await tx
@@ -78,7 +78,7 @@ export async function requestApproval(
   });
 }
 
-export const roleOf = (memberId: string) =>
+export const whereRoleApproval = (memberId: string) =>
   and(eq(studioApprovals.memberId, memberId), isNull(studioApprovals.guestId));
 
 /**
@@ -94,7 +94,10 @@ export async function recordApproval(tx: Database, memberId: string, role: Studi
 export async function hasApproved(tx: Database, memberId: string, role: StudioRole): Promise<boolean> {
   const isLately = gt(studioApprovals.acceptedAt, isoNow(-DAY));
   return (
-    (await tx.$count(studioApprovals, and(roleOf(memberId), eq(studioApprovals.role, role), isLately))) > 0
+    (await tx.$count(
+      studioApprovals,
+      and(whereRoleApproval(memberId), eq(studioApprovals.role, role), isLately),
+    )) > 0
   );
 }
 

@@ -8,7 +8,7 @@ import type { Database } from '../../../database/connect.ts';
 import { studioRequests } from '../../../database/schema/projects.ts';
 import { stations, studioApprovals, studioGuests, studioMembers } from '../../../database/schema/studios.ts';
 import { countComing } from '../../artist-calendar/agenda.ts';
-import { isApprovalPending, roleOf } from './member-approvals.ts';
+import { isApprovalPending, whereRoleApproval } from './member-approvals.ts';
 import { isAlone, lastOwnerOf, readTeam } from './team.ts';
 
 /** Returns a team member's details: their agreement with the studio, and their work there. */
@@ -39,7 +39,7 @@ export async function memberRecord(
 }
 
 async function askedRole(db: Database, memberId: string): Promise<TeamMemberDetail['askedRole']> {
-  const asked = and(roleOf(memberId), isApprovalPending);
+  const asked = and(whereRoleApproval(memberId), isApprovalPending);
   const [ask] = await db.select({ role: studioApprovals.role }).from(studioApprovals).where(asked);
   return ask?.role ?? null;
 }

@@ -29,14 +29,14 @@ import { dropNewsOfStudio } from '../../../submissions/views/former-studios.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
 import { memberName } from '../../../workplaces/members.ts';
 import { joinNamedStudio, renameStudioOnPages } from '../../artist-work/own-profile.ts';
-import { closeStudio, keepRequests, returnRequests } from '../requests/request-assignment.ts';
+import { closeStudio, detachRequests, returnRequests } from '../requests/request-assignment.ts';
 import { endStays, tellInvited, tellOfStay } from './guests.ts';
 import { invitationCause, invite } from './invitations.ts';
 import {
   hasApproved,
   recordApproval,
   requestApproval,
-  roleOf,
+  whereRoleApproval,
   withdrawApprovals,
 } from './member-approvals.ts';
 import { isAlone, lastOwnerOf } from './team.ts';
@@ -68,7 +68,7 @@ export function changeMember(
       .set({ role: isAsked ? target.role : (role ?? target.role), splitKind, splitValue })
       .where(eq(studioMembers.id, memberId));
     if (isAsked) await requestApproval(tx, memberId, inviter, { role });
-    else if (role) await withdrawApprovals(tx, roleOf(memberId));
+    else if (role) await withdrawApprovals(tx, whereRoleApproval(memberId));
     if (role && !isAsked && target.userId) {
       if (isToAccept(role, target.role)) await recordApproval(tx, memberId, target.role);
       await joinNamedStudio(tx, target.userId, { ...studio, role });
@@ -130,7 +130,7 @@ export async function removeMember(
     // Drop an unsent invitation first, so that `tellOfStay` doesn't email a guest who never got it.
     if (!userId) await cancelQueued(tx, invitationCause(memberId));
     if (isLast) {
-      await keepRequests(tx, eq(studioRequests.assigneeId, memberId));
+      await detachRequests(tx, eq(studioRequests.assigneeId, memberId));
       await closeStudio(tx, studio);
       await tellInvited(tx, studio.id);
     } else if (isSelf) {

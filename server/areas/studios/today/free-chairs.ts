@@ -2,7 +2,7 @@ import { and, eq } from 'drizzle-orm';
 import { MINUTE } from '../../../base/clock.ts';
 import { nextStart } from '../../../calendar/availability.ts';
 import { readOccupancy } from '../../../calendar/chair-occupancy.ts';
-import { daysOf, openTimes } from '../../../calendar/days.ts';
+import { daysOf, openHoursOrAllDay } from '../../../calendar/days.ts';
 import { subtract, type Span } from '../../../calendar/spans.ts';
 import type { StudioTimes } from '../../../calendar/studio-times.ts';
 import type { Database } from '../../../database/connect.ts';
@@ -20,7 +20,7 @@ export async function freeChairs(
   minutes: number,
 ): Promise<FreeChair[]> {
   const days = daysOf(studio.zone, span);
-  const opening = openTimes(studio, days);
+  const opening = openHoursOrAllDay(studio, days);
   const occupancies = await readOccupancy(db, studio.id, span);
   const chairs = await db
     .select({ id: stations.id, name: stations.name })

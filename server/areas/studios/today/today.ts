@@ -16,7 +16,7 @@ import { daysOf, type Day } from '../../../calendar/days.ts';
 import { neededMinutes } from '../../../calendar/needed-time.ts';
 import { readCalendars } from '../../../calendar/person-calendar.ts';
 import { intersect, spanOf, type Span } from '../../../calendar/spans.ts';
-import { isAway, readStudio, usualTimes, type StudioTimes } from '../../../calendar/studio-times.ts';
+import { hasOtherPlans, readStudio, usualTimes, type StudioTimes } from '../../../calendar/studio-times.ts';
 import { stylesOf, zonesOf } from '../../../catalog/values.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
@@ -27,7 +27,7 @@ import { wantsDate } from '../../../submissions/stages.ts';
 import { isActiveMember, memberName, memberStyles, tattoosHere } from '../../../workplaces/members.ts';
 import { appointmentsIn } from '../../artist-calendar/agenda.ts';
 import { MIN_GAP_MINUTES } from '../../artist-calendar/gaps.ts';
-import { isObvious, readBench, type Bench } from '../requests/candidates.ts';
+import { hasExcellentFit, readAssignableMembers, type AssignableMembers } from '../requests/candidates.ts';
 import { readUnanswered, readUnassigned } from '../requests/waiting-requests.ts';
 import { HAS_ACCEPTED, isAboutToCome } from '../team/guests.ts';
 import { freeChairs } from './free-chairs.ts';
@@ -114,7 +114,7 @@ async function rosterOf(
     if (!calendar) return [];
     const appointments = sessions
       .filter(({ personId }) => personId === userId)
-      .filter((appointment) => !isAway(studio, userId, appointment));
+      .filter((appointment) => !hasOtherPlans(studio, userId, appointment));
     const there: Span[] = [...usualTimes(studio, userId, calendar, [today]), ...appointments];
     if (!there.length) return [];
     const keepsHours = calendar.hours.length > 0 || studio.hours.length > 0;
@@ -211,7 +211,7 @@ async function conflictCards(db: Database, studio: StudioTimes): Promise<Card[]>
   const outside = absent.map(({ id, personId, artistName, clientName, startsAt, endsAt }) => {
     const guestName = artistName ?? '';
     const isGuest = personId in studio.stays;
-    const away = !isGuest || isAway(studio, personId, spanOf({ startsAt, endsAt })) || undefined;
+    const away = !isGuest || hasOtherPlans(studio, personId, spanOf({ startsAt, endsAt })) || undefined;
     const data = { guestName, away, names: pairOf([guestName, clientOf(clientName)]), startsAt, endsAt };
     return card('ARTIST_CONFLICT', id, { ...look, data });
   });
@@ -254,7 +254,7 @@ async function spaceIn(
   const now = Date.now();
   const chairs = await freeChairs(db, studio, { start: now, end: now + 7 * DAY }, MIN_GAP_MINUTES);
   if (!chairs.length) return null;
-  const bench = await readBench(db, studio);
+  const bench = await readAssignableMembers(db, studio);
   const sessions = await openSessions(db, bench);
   const asked = bench.people.filter(({ userId }) => sessions.has(userId));
   const fillersOf = (chair: Span) =>
@@ -268,12 +268,12 @@ async function spaceIn(
     startsAt: instantOf(chair.start),
     endsAt: instantOf(chair.end),
     candidates: fillersOf(chair).map(({ name }) => ({ name: firstWord(name) })),
-    obviousRequests: queue.filter(({ project }) => isObvious(project, bench)).length,
+    obviousRequests: queue.filter(({ project }) => hasExcellentFit(project, bench)).length,
   };
 }
 
 /** Session lengths for which the artists' clients want a date, in minutes, keyed by user id. */
-async function openSessions(db: Database, { people }: Bench): Promise<Map<string, number[]>> {
+async function openSessions(db: Database, { people }: AssignableMembers): Promise<Map<string, number[]>> {
   const longestDays = new Map(people.map(({ userId, longestDay }) => [userId, longestDay]));
   const rows = await db
     .select({ userId: artists.userId, sizeCm: projects.sizeCm })

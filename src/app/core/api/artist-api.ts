@@ -54,7 +54,7 @@ import type {
   DeclineManyBody,
   GapOffer,
   GapOfferBody,
-  LeftRequests,
+  FailedRequests,
   PassBody,
   ProposalBody,
   RequestList,
@@ -120,7 +120,7 @@ export class ArtistApi extends ApiClient {
     return this.post(path`/studio/requests/${id}/decline`, body);
   }
 
-  declineRequests(body: DeclineManyBody): Observable<LeftRequests> {
+  declineRequests(body: DeclineManyBody): Observable<FailedRequests> {
     return this.post('/studio/requests/decline-many', body);
   }
 
@@ -141,16 +141,16 @@ export class ArtistApi extends ApiClient {
     return this.post(path`/studio/requests/${id}/reopen`);
   }
 
-  reopenRequests(submissionIds: string[]): Observable<LeftRequests> {
+  reopenRequests(submissionIds: string[]): Observable<FailedRequests> {
     return this.post('/studio/requests/reopen-many', { submissionIds });
   }
 
   /** Hides requests from the list. With `definitive`, deletes them. */
-  removeRequests(submissionIds: string[], definitive = false): Observable<LeftRequests> {
+  removeRequests(submissionIds: string[], definitive = false): Observable<FailedRequests> {
     return this.post('/studio/requests/remove-many', { submissionIds, definitivo: definitive });
   }
 
-  restoreRequests(submissionIds: string[]): Observable<LeftRequests> {
+  restoreRequests(submissionIds: string[]): Observable<FailedRequests> {
     return this.post('/studio/requests/restore-many', { submissionIds });
   }
 

@@ -20,7 +20,7 @@ import type {
   WalkInsQuery,
   WantedPost,
 } from '../../../../contract/discovery.ts';
-import type { DeviceTokensQuery } from '../../../../contract/shared.ts';
+import type { ProjectTokensQuery } from '../../../../contract/shared.ts';
 import { path } from '../http/http.ts';
 import { ApiClient } from './api-client.ts';
 
@@ -62,7 +62,7 @@ export class DiscoverApi extends ApiClient {
     return this.getOpen(path`/flash/${id}`);
   }
 
-  wanted(params: DeviceTokensQuery = {}): Observable<WantedPost[]> {
+  wanted(params: ProjectTokensQuery = {}): Observable<WantedPost[]> {
     return this.get('/wanted', params);
   }
 

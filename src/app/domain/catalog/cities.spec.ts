@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { CITIES, CITY_ALIASES, cityByName, cityCoords, cityKey, citySlug, findCity } from './cities.ts';
-import { cityHint } from './city-hint.ts';
+import { unknownCityText } from './city-hint.ts';
 
 describe('cities', () => {
   it.each([
@@ -30,7 +30,7 @@ describe('cities', () => {
 
   it('cause a warning once the typed text can’t become a listed name', () => {
     const typed = ['', 'Bo', 'Reggio', 'Milan', 'Sarzana', 'La Spezia (SP)'];
-    expect(typed.filter(cityHint)).toEqual(['Sarzana', 'La Spezia (SP)']);
+    expect(typed.filter(unknownCityText)).toEqual(['Sarzana', 'La Spezia (SP)']);
   });
 
   it('have unique keys and slugs, and every alias belongs to one of them', () => {

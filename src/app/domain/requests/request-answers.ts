@@ -79,12 +79,12 @@ export const ASK_PRESETS: readonly AskPreset[] = [
 ];
 
 /** Translates a preset question for the reader. Questions that the artist wrote or edited stay as they are. */
-export function askedText(question: string): string {
+export function translateQuestion(question: string): string {
   return ASK_PRESETS.some(({ text }) => text && text === question) ? translate(question) : question;
 }
 
 /**
- * Returns what to send for a typed question. An unedited preset is sent in Italian, so that `askedText` can translate
+ * Returns what to send for a typed question. An unedited preset is sent in Italian, so that `translateQuestion` can translate
  * it.
  */
 export function sentQuestion(typed: string): string {

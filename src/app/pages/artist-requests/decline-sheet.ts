@@ -11,7 +11,7 @@ import {
 } from '@angular/core';
 import { type Observable, catchError, map, of } from 'rxjs';
 import { PASS_NOTE_MAX } from '../../../../contract/limits.ts';
-import type { ArtistRequest, Colleague, LeftRequests } from '../../../../contract/requests.ts';
+import type { ArtistRequest, Colleague, FailedRequests } from '../../../../contract/requests.ts';
 import type { DeclineReason, ShortClient } from '../../../../contract/shared.ts';
 import { ArtistApi } from '../../core/api/artist-api.ts';
 import { errorCode } from '../../core/http/http.ts';
@@ -33,7 +33,7 @@ import { Tr } from '../../ui/tr.ts';
 import { ArtistRequestsStore } from './artist-requests-store.ts';
 import { without } from './bulk-actions.ts';
 import { DEFAULT_DECLINE_REASON, declineCtaLabel, passLeadText, passNote } from './decline-texts.ts';
-import { answerRefusal } from './request-status.ts';
+import { answerErrorText } from './request-status.ts';
 
 /** The fields of a request that the sheet needs. */
 export type AskedRequest = Pick<ArtistRequest, 'id' | 'state'> & { readonly client: ShortClient };
@@ -49,7 +49,7 @@ export interface DeclineOutcome {
   readonly passedTo: string | null;
 }
 
-const allWent = (): LeftRequests => ({ left: [] });
+const allWent = (): FailedRequests => ({ left: [] });
 
 /** Declines one or more requests, or passes a single one to a colleague in the studio. */
 @Component({
@@ -105,7 +105,7 @@ export class DeclineSheet implements OnInit {
   );
   protected readonly error = computed(() => {
     const [request, error] = [this.moved.value(), this.sending.error()];
-    return request ? answerRefusal(request, error) : error;
+    return request ? answerErrorText(request, error) : error;
   });
   /** Heading of the error. Empty if the request has already been declined, withdrawn or passed on. */
   protected readonly failure = computed(() =>
@@ -165,12 +165,12 @@ export class DeclineSheet implements OnInit {
     });
   }
 
-  private pass(id: string, { artistId }: Colleague): Observable<LeftRequests> {
+  private pass(id: string, { artistId }: Colleague): Observable<FailedRequests> {
     const note = passNote(this.reason(), this.note());
     return this.api.passRequest(id, { toArtistId: artistId, ...(note && { note }) }).pipe(map(allWent));
   }
 
-  private decline(reason: DeclineReason, note: string | null): Observable<LeftRequests> {
+  private decline(reason: DeclineReason, note: string | null): Observable<FailedRequests> {
     const body = { reason, ...(note && { note }), suggestAlternatives: this.suggest() };
     const [request, ...more] = this.asked();
     if (!more.length)

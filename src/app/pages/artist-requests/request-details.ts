@@ -6,7 +6,7 @@ import { DEFAULT_TIME_ZONE, type Instant } from '../../domain/dates/day-keys.ts'
 import { phoneHref, SHORTEST_PHONE } from '../../domain/contacts/contact-links.ts';
 import { mailtoLink } from '../../domain/contacts/mail-link.ts';
 import { upperCase } from '../../domain/intl-formats.ts';
-import { askedText } from '../../domain/requests/request-answers.ts';
+import { translateQuestion } from '../../domain/requests/request-answers.ts';
 import { DOT_SEPARATOR, formatShortName, joinParts, quoted } from '../../domain/short-texts.ts';
 import { styleLabel, zoneLabel } from '../../domain/brief/stored-names.ts';
 import { translate } from '../../domain/translate.ts';
@@ -136,7 +136,7 @@ export function clientAnswerCard(
   const text = quoteText(answer.text);
   const photos = [...answer.attachments];
   if (!text && !photos.length) return null;
-  const question = quoteText(askedText(answer.question ?? ''));
+  const question = quoteText(translateQuestion(answer.question ?? ''));
   return {
     tag: translate('HA RISPOSTO') + DOT_SEPARATOR + upperCase(receivedAgoText(answer.at, now, zone)),
     text,

@@ -48,7 +48,7 @@ export function requestStatusPanel(
  * Returns the error to show when an answer couldn't be sent. If the request is closed, returns its status
  * instead, because retrying won't help.
  */
-export function answerRefusal(request: ArtistRequest, error: string | null): string | null {
+export function answerErrorText(request: ArtistRequest, error: string | null): string | null {
   return error && request.decline ? (requestStatusPanel(request)?.text ?? error) : error;
 }
 

@@ -7,7 +7,7 @@ import { ArtistApi } from '../../core/api/artist-api.ts';
 import { UnloadQueue } from '../../core/http/unload-queue.ts';
 import { AuthService } from '../../core/session/auth.ts';
 import { withWeek } from './hours/week.ts';
-import { type SaveIntent, type SettingsChange, newestOf } from './settings/intents.ts';
+import { type SaveIntent, type SettingsChange, mergeIntents } from './settings/intents.ts';
 
 interface SaveOptions {
   readonly stored: () => void;
@@ -46,7 +46,8 @@ export class ArtistSettingsStore {
 
   constructor() {
     inject(UnloadQueue).add(() => {
-      for (const intent of newestOf(this.pending)) this.send(intent).subscribe({ error: () => undefined });
+      for (const intent of mergeIntents(this.pending))
+        this.send(intent).subscribe({ error: () => undefined });
     });
     inject(AuthService).events.subscribe(() => {
       this.person++;

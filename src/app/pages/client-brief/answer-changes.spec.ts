@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { withoutZones, withQuickZone, withSize, withZonePicked } from './answer-changes.ts';
+import { withoutZones, withOnlyZone, withSize, withZonePicked } from './answer-changes.ts';
 import { type BriefAnswers, draftPatch, emptyAnswers } from './brief-answers.ts';
 
 /**
@@ -38,7 +38,7 @@ it.each([
 
 it('replaces all chosen zones with a quick zone', () => {
   const before = { ...emptyAnswers(), zoneSlugs: ['coscia-sx', 'sterno'] };
-  expect(withQuickZone(before, 'collo-intero').zoneSlugs).toEqual(['collo-intero']);
+  expect(withOnlyZone(before, 'collo-intero').zoneSlugs).toEqual(['collo-intero']);
 });
 
 const pick = (answers: BriefAnswers, ...zones: string[]) =>
@@ -51,7 +51,7 @@ it.each([
   ['stays if the client’s choice equals the default', (arm: BriefAnswers) => withSize(arm, 17), 17],
   [
     'is restored after a zone that was too small for it',
-    (arm: BriefAnswers) => withQuickZone(withSize(arm, 28), 'gomito-sx'),
+    (arm: BriefAnswers) => withOnlyZone(withSize(arm, 28), 'gomito-sx'),
     28,
   ],
 ])('the size %s', (_, change, sizeCm) => {

@@ -23,7 +23,7 @@ export function withZonePicked(answers: BriefAnswers, slug: string, regionId: st
   return { ...answers, zoneSlugs: [...kept, slug] };
 }
 
-export function withQuickZone(answers: BriefAnswers, slug: string): BriefAnswers {
+export function withOnlyZone(answers: BriefAnswers, slug: string): BriefAnswers {
   return { ...answers, zoneSlugs: [slug] };
 }
 

@@ -6,7 +6,7 @@ import type {
   Match,
   Project,
   ReferenceKind,
-  SendRequest,
+  SendProjectBody,
   SendResult,
   SizeScope,
 } from '../../../../contract/projects.ts';
@@ -32,7 +32,7 @@ import {
   withoutReference,
   withoutZone,
   withoutZones,
-  withQuickZone,
+  withOnlyZone,
   withScope,
   withSize,
   withStyleToggled,
@@ -58,7 +58,7 @@ import {
   budgetNote,
   conceptNote,
   findLabel,
-  findNote,
+  findStepNote,
   sourceLabel,
   sourceSpec,
   targetLine,
@@ -187,7 +187,7 @@ export class BriefStore {
   readonly sourceLabel = computed(() => sourceLabel(this.mode()));
   readonly sourceSpec = computed(() => sourceSpec(this.source()));
   readonly findLabel = computed(() => findLabel(this.mode(), this.targetName()));
-  readonly findNote = computed(() => findNote(this.mode(), this.targetName()));
+  readonly findNote = computed(() => findStepNote(this.mode(), this.targetName()));
   readonly budgetNote = computed(() => budgetNote(this.mode(), this.targetName()));
   readonly conceptNote = computed(() => conceptNote(this.mode(), this.targetName()));
   readonly targetWarnings = computed(() => {
@@ -419,7 +419,7 @@ export class BriefStore {
   }
 
   pickQuickZone(slug: string): void {
-    this.change(withQuickZone(this.answers(), slug));
+    this.change(withOnlyZone(this.answers(), slug));
   }
 
   setScope(scope: SizeScope): void {
@@ -778,7 +778,7 @@ export class BriefStore {
   }
 }
 
-function contactFields({ name, email, phone }: SenderContact): SendRequest {
+function contactFields({ name, email, phone }: SenderContact): SendProjectBody {
   return {
     ...(name && { contactName: name }),
     ...(email && { contactEmail: email }),

@@ -90,7 +90,7 @@ export function cancelledLine({ cancelled, state }: Reply): string {
  * Tells the client that the artist has deleted their account, and what that means for the appointment and the
  * deposit.
  */
-export function goneLines({ artist, lost }: Reply): string[] {
+export function closedAccountLines({ artist, lost }: Reply): string[] {
   return [
     `${translate('{artist} ha chiuso il suo account', { artist: artist.displayName })}.`,
     ...(lost?.startsAt ? [cancelledText(lost.startsAt)] : []),

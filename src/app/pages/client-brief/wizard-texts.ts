@@ -42,7 +42,7 @@ export function findLabel(mode: BriefMode, name: string): string {
   }
 }
 
-export function findNote(mode: BriefMode, name: string): string {
+export function findStepNote(mode: BriefMode, name: string): string {
   return mode === 'discovery'
     ? translate('Puoi modificare il progetto finché non lo invii.')
     : translate('{name} riceverà il brief e potrà chiederti dettagli o mandarti una proposta.', { name });

@@ -24,7 +24,7 @@ import {
   HOME_STEPS,
   heroSampleCards,
   homeFaqs,
-  homeNextLine,
+  homeAvailabilityLine,
 } from './home-data.ts';
 import { Jump } from './jump.ts';
 import { StyleLinks } from './style-links.ts';
@@ -76,5 +76,5 @@ export class HomePage {
 const demoArtistRow = (artist: DirectoryArtist) => ({
   ...artistRowFromDirectory(artist),
   stylesLine: joinNames(localizeStyles(artist.styles), 2),
-  next: homeNextLine(artist.next),
+  next: homeAvailabilityLine(artist.next),
 });

@@ -17,7 +17,7 @@ import {
   type Direction,
   type Grid,
   type MoveKind,
-  canLand,
+  checkTargetSlot,
   dragTarget,
   findObstacle,
   keyStepTarget,
@@ -414,7 +414,7 @@ export class Moves {
   }
 
   private landing(item: CalendarItem, from: CalendarSlot, to: CalendarSlot) {
-    return canLand(item, from, to, {
+    return checkTargetSlot(item, from, to, {
       items: this.items.all(),
       bufferMin: this.data.bufferMin(),
       now: this.time.now(),

@@ -21,7 +21,7 @@ import {
 } from '../../../../../contract/limits.ts';
 import { MediaApi, photoNotSent } from '../../../core/pictures/media-api.ts';
 import { Mutation } from '../../../core/server-state/mutation.ts';
-import { cityHint } from '../../../domain/catalog/city-hint.ts';
+import { unknownCityText } from '../../../domain/catalog/city-hint.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/pictures/image-files.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
@@ -64,7 +64,7 @@ export class ProfileWhoBlock {
     () => this.uploads.coverUrl.busy() || this.uploads.logoUrl.busy(),
   );
 
-  protected readonly cityHint = computed(() => cityHint(this.block.form().city));
+  protected readonly cityHint = computed(() => unknownCityText(this.block.form().city));
   protected readonly languages = computed(() => languageChips(this.block.form().languages));
   protected readonly languagesFull = computed(() => this.block.form().languages.length >= LANGUAGES_MAX);
   protected readonly addingLanguage = signal(false);

@@ -17,7 +17,7 @@ import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { Mutation } from '../../../core/server-state/mutation.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { STORAGE_KEYS, StorageService } from '../../../core/device/storage.ts';
-import { cityHint } from '../../../domain/catalog/city-hint.ts';
+import { unknownCityText } from '../../../domain/catalog/city-hint.ts';
 import { ACCEPTED_IMAGE_TYPES } from '../../../domain/pictures/image-files.ts';
 import {
   EMPTY_STYLE_RANKS,
@@ -120,7 +120,7 @@ export class ArtistWelcomePage {
       email: profile?.socials.publicEmail ?? '',
     };
   });
-  protected readonly cityHint = computed(() => cityHint(this.answers().city));
+  protected readonly cityHint = computed(() => unknownCityText(this.answers().city));
   protected readonly query = signal('');
 
   protected readonly saving = new Mutation();

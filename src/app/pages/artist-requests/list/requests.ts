@@ -13,7 +13,7 @@ import { Router } from '@angular/router';
 import { type Observable, tap } from 'rxjs';
 import type {
   ArtistRequest,
-  LeftRequests,
+  FailedRequests,
   RequestList,
   RequestTab,
 } from '../../../../../contract/requests.ts';
@@ -303,7 +303,7 @@ export class ArtistRequestsPage {
     });
   }
 
-  private callOf(action: Exclude<BulkAction, 'decline'>, ids: string[]): Observable<LeftRequests> {
+  private callOf(action: Exclude<BulkAction, 'decline'>, ids: string[]): Observable<FailedRequests> {
     return action === 'reopen'
       ? this.api.reopenRequests(ids)
       : this.api.removeRequests(ids, action === 'delete');

@@ -14,7 +14,7 @@ import { Sheet, SheetTitle } from '../../../ui/sheet.ts';
 import { TextArea } from '../../../ui/text-input.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
-import { answerRefusal } from '../request-status.ts';
+import { answerErrorText } from '../request-status.ts';
 
 const DEFAULT_ASK_PRESET: AskPreset = 'ZONE_PHOTO';
 
@@ -83,7 +83,7 @@ export class AskSheet {
   protected readonly preset = computed(() => this.draft().preset);
   protected readonly text = computed(() => this.draft().text);
   protected readonly sending = new Mutation();
-  protected readonly error = computed(() => answerRefusal(this.request(), this.sending.error()));
+  protected readonly error = computed(() => answerErrorText(this.request(), this.sending.error()));
   /** True after an attempt to send an empty question. */
   protected readonly empty = signal(false);
 

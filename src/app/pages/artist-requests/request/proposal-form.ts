@@ -48,7 +48,7 @@ import { formState } from '../../../ui/form-state.ts';
 import { uniqueId } from '../../../ui/unique-id.ts';
 import { MissingHours } from '../../artist-settings/missing-hours.ts';
 import { ArtistRequestsStore } from '../artist-requests-store.ts';
-import { answerRefusal, requestStatusPanel } from '../request-status.ts';
+import { answerErrorText, requestStatusPanel } from '../request-status.ts';
 import { ManualDateForm } from './manual-date-form.ts';
 import {
   addManualSlot,
@@ -218,7 +218,7 @@ export class ProposalForm {
 
   protected readonly problem = signal<ProposalProblem | null>(null);
   protected readonly sending = new Mutation();
-  protected readonly error = computed(() => answerRefusal(this.request(), this.sending.error()));
+  protected readonly error = computed(() => answerErrorText(this.request(), this.sending.error()));
   readonly busy = this.sending.busy;
 
   protected readonly sessionOptions = computed(() =>

@@ -22,7 +22,7 @@ import { projectTitle } from '../../../domain/brief/project-texts.ts';
 import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { isItalianLocale, msg, translate } from '../../../domain/translate.ts';
 import type { AskedRequest } from '../decline-sheet.ts';
-import { attentionCount } from '../../../domain/requests/attention-cards.ts';
+import { countOrZero } from '../../../domain/requests/attention-cards.ts';
 import { unknownCase } from '../../../domain/cases.ts';
 
 export const BOOKS_OPEN_DAYS = 30;
@@ -43,7 +43,7 @@ export interface CounterTileView {
 }
 
 /** The pages that the counters link to. */
-export const COUNTED: Readonly<Record<CounterTileView['tone'], { link: string; query: Params }>> = {
+export const COUNTER_LINKS: Readonly<Record<CounterTileView['tone'], { link: string; query: Params }>> = {
   lime: { link: '/artista/richieste', query: { stato: 'nuove' } },
   warn: { link: '/artista/richieste', query: { stato: 'in-corso' } },
   text: { link: '/artista/calendario', query: { vista: 'giorno' } },
@@ -62,7 +62,7 @@ export function todayCounterTiles({
 }
 
 function tile(count: number, tone: CounterTileView['tone'], one: string, many = one): CounterTileView {
-  const n = attentionCount(count);
+  const n = countOrZero(count);
   return { n: String(n), label: translate(n === 1 ? one : many), tone };
 }
 

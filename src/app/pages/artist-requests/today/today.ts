@@ -37,7 +37,7 @@ import { artistAttentionView } from '../../../domain/requests/attention-cards.ts
 import { bulkResultLabel } from '../bulk-actions.ts';
 import { type AskedRequest, type DeclineOutcome, DeclineSheet } from '../decline-sheet.ts';
 import {
-  COUNTED,
+  COUNTER_LINKS,
   TODAY_EMPTY_TEXT,
   booksOpenUntil,
   booksOpenedText,
@@ -116,7 +116,7 @@ export class ArtistTodayPage {
   protected readonly origin = computed(() => this.back.from());
   protected readonly emptyText = TODAY_EMPTY_TEXT;
   protected readonly counters = todayCounterTiles;
-  protected readonly leadsTo = COUNTED;
+  protected readonly leadsTo = COUNTER_LINKS;
 
   constructor() {
     new InPageHistory();

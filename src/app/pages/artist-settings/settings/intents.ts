@@ -130,7 +130,7 @@ type Lists = Readonly<Record<string, List>>;
  * Merges pending changes into one request per target, for when there is no time to send them one by one. The
  * result is the same whether or not earlier requests have arrived.
  */
-export function newestOf(intents: readonly SaveIntent[]): SaveIntent[] {
+export function mergeIntents(intents: readonly SaveIntent[]): SaveIntent[] {
   const targets = [...new Set(intents.map(({ target }) => target))];
   return targets.map((target) => {
     const steps = intents.filter((intent) => intent.target === target);

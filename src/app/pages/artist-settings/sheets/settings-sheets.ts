@@ -5,7 +5,7 @@ import { DeleteSheet, OtherDevicesSheet, PasswordSheet, PaypalSheet } from './ac
 import { ChipsSheet } from './chips-sheet.ts';
 import { DateSheet } from './date-sheet.ts';
 import { FeedSheet } from './feed-sheet.ts';
-import { GoogleSheet } from './google-sheet.ts';
+import { GoogleCalendarSheet } from './google-calendar-sheet.ts';
 import { MethodsSheet } from './methods-sheet.ts';
 import { NoticeSheet } from './notice-sheet.ts';
 import { PayLinkSheet } from './pay-link-sheet.ts';
@@ -21,7 +21,7 @@ import { WindowSheet } from './window-sheet.ts';
     DateSheet,
     DeleteSheet,
     FeedSheet,
-    GoogleSheet,
+    GoogleCalendarSheet,
     MethodsSheet,
     NoticeSheet,
     OtherDevicesSheet,

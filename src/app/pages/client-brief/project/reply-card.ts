@@ -10,7 +10,7 @@ import { flashRequestLine, type RequestedFlash } from '../../../domain/requests/
 import { isOneOf } from '../../../domain/cases.ts';
 import { formatMoney } from '../../../domain/money.ts';
 import { lostPlaceLines, placeLine } from '../../../domain/place-line.ts';
-import { askedText } from '../../../domain/requests/request-answers.ts';
+import { translateQuestion } from '../../../domain/requests/request-answers.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
@@ -40,7 +40,7 @@ import {
   cancelledLine,
   changeLine,
   declineText,
-  goneLines,
+  closedAccountLines,
   heldMoneyLines,
   passedLine,
   shownState,
@@ -112,7 +112,7 @@ export class ReplyCard {
     const flash = this.flash();
     return flash && flashRequestLine(flash);
   });
-  protected readonly question = computed(() => askedText(this.reply().infoRequest?.text ?? ''));
+  protected readonly question = computed(() => translateQuestion(this.reply().infoRequest?.text ?? ''));
   protected readonly askText = computed(() => askingLine(this.reply().artist.displayName));
   protected readonly figures = computed(() => {
     const { proposal } = this.reply();
@@ -140,7 +140,7 @@ export class ReplyCard {
       due: dueLines(deposit, artist.displayName),
     };
   });
-  protected readonly gone = computed(() => goneLines(this.reply()));
+  protected readonly gone = computed(() => closedAccountLines(this.reply()));
   protected readonly declined = computed(() => declineText(this.reply().decline));
   protected readonly withdrawnText = WITHDRAWN_TEXT;
 }

@@ -7,7 +7,7 @@ import { DEFAULT_TIME_ZONE, type Instant } from '../../../domain/dates/day-keys.
 import { formatDaysAgo } from '../../../domain/dates/days-ago.ts';
 import { formatCm } from '../../../domain/measures.ts';
 import { formatMoney, formatMoneyRange } from '../../../domain/money.ts';
-import { askedText } from '../../../domain/requests/request-answers.ts';
+import { translateQuestion } from '../../../domain/requests/request-answers.ts';
 import { joinParts, quoted } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
 import { type BriefMode, modeFromEntryMode } from '../brief-steps.ts';
@@ -207,7 +207,7 @@ function moneyDetail({ held }: Reply): string {
 
 function replyDetail(reply: Reply, now: Instant, zone: string): string {
   const { proposal, infoRequest, decline, passedFrom, sentAt, appointment } = reply;
-  const question = askedText(infoRequest?.text.trim() ?? '');
+  const question = translateQuestion(infoRequest?.text.trim() ?? '');
   switch (shownState(reply, now)) {
     case 'PROPOSAL':
       return isChangePending(reply) ? translate('Hai chiesto di cambiare la proposta') : offerLine(proposal);

@@ -20,7 +20,7 @@ import { ConsentCard } from './consent-card.ts';
 import { FirmaSheet } from './firma-sheet.ts';
 import { FormList } from './form-list.ts';
 import { CONSENT_EMPTY_TEXTS, CONSENT_TABS, consentRow, type ConsentAction } from './form-texts.ts';
-import { FormWindows } from './form-windows.ts';
+import { FormOpener } from './form-opener.ts';
 
 const TASKS = {
   send: msg('mandare il consenso a {name}'),
@@ -53,7 +53,7 @@ export class StudioConsentsPage {
   readonly id = input.required<string>();
 
   private readonly api = inject(StudiosApi);
-  private readonly windows = inject(FormWindows);
+  private readonly windows = inject(FormOpener);
   private readonly context = studioPageContext(this.id);
 
   protected readonly zone = this.context.tz;

@@ -19,7 +19,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { StudioStore } from '../studio-store.ts';
 import type { FormList } from './form-list.ts';
 import { CONSENT_QUESTION_TEXTS, consentSummaryLine } from './form-texts.ts';
-import { FormWindows } from './form-windows.ts';
+import { FormOpener } from './form-opener.ts';
 
 const FAILED = {
   print: msg('Modulo non stampato'),
@@ -44,7 +44,7 @@ export class FirmaSheet {
 
   private readonly api = inject(StudiosApi);
   private readonly store = inject(StudioStore);
-  private readonly windows = inject(FormWindows);
+  private readonly windows = inject(FormOpener);
 
   private readonly id = computed(() => this.form().id);
   private readonly name = computed(() => formatShortName(this.form().client));

@@ -13,7 +13,7 @@ const READ_MS = 1000;
  * otherwise the browser blocks the new tab.
  */
 @Injectable({ providedIn: 'root' })
-export class FormWindows {
+export class FormOpener {
   private readonly document = inject(DOCUMENT);
   private readonly isNative = inject(PlatformService).isNative;
   private readonly plugins = inject(NATIVE_PLUGINS);

@@ -48,7 +48,7 @@ import { SettingsDesk } from '../settings/settings-desk.ts';
   `,
   styleUrl: './sheet-body.css',
 })
-export class GoogleSheet {
+export class GoogleCalendarSheet {
   readonly link = input.required<CalendarLink>();
 
   private readonly api = inject(ArtistApi);
