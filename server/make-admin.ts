@@ -14,14 +14,14 @@ try {
   const settings = readSettings(process.env);
   const connection = await connect(settings);
   const isDone = await setAdmin(connection.db, email, wish === 'on').finally(() => connection.close());
-  const place = describeDatabase(settings);
+  const database = describeDatabase(settings);
   if (!isDone) {
     throw new Error(
-      `No account in ${place} has the confirmed email address ${email}. Its owner can confirm it with “Password dimenticata” on the sign-in page.`,
+      `No account in ${database} has the confirmed email address ${email}. Its owner can confirm it with “Password dimenticata” on the sign-in page.`,
     );
   }
   console.log(
-    `${email} ${wish === 'on' ? 'now has' : 'no longer has'} access to the staff pages of ${place}.`,
+    `${email} ${wish === 'on' ? 'now has' : 'no longer has'} access to the staff pages of ${database}.`,
   );
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);

@@ -81,9 +81,9 @@ export async function countWithinLimits(
   await addHits(tx, wanted.flat(), 0);
   const rowsOf = await readLive(tx, wanted.flat());
   const counted: Counter[] = [];
-  const turns = wanted.map((counters) => {
-    const turn = allowedFrom(counters, rowsOf);
-    if (turn) return turn;
+  const results = wanted.map((counters) => {
+    const from = allowedFrom(counters, rowsOf);
+    if (from) return from;
     for (const { key } of counters) {
       const newest = rowsOf.get(key)?.at(-1);
       if (newest) newest.hits++;
@@ -92,7 +92,7 @@ export async function countWithinLimits(
     return null;
   });
   await addHits(tx, counted, 1);
-  return turns;
+  return results;
 }
 
 /** Like `countWithinLimits`, for a single item that isn't counted yet. */

@@ -99,10 +99,10 @@ export function describeDatabase({
   databaseUrl,
   dataDir,
 }: Pick<Settings, 'databaseUrl' | 'dataDir'>): string {
-  return databaseUrl ? placeOnServer(databaseUrl) : `the embedded database in ${dataDir}`;
+  return databaseUrl ? describeServer(databaseUrl) : `the embedded database in ${dataDir}`;
 }
 
-function placeOnServer(databaseUrl: string): string {
+function describeServer(databaseUrl: string): string {
   const { host, pathname } = new URL(databaseUrl);
   return `the database ${host}${pathname}`;
 }
@@ -137,7 +137,7 @@ export function embeddedConnection(database: EmbeddedDatabase): Connection {
 }
 
 export async function connectToServer(connectionString: string): Promise<Connection> {
-  await whenReady(placeOnServer(connectionString), () =>
+  await whenReady(describeServer(connectionString), () =>
     onOwnConnection({ connectionString }, (client) => migrate(runOn(client))),
   );
   const pool = new pg.Pool({

@@ -80,9 +80,9 @@ async function releaseBatch(tx: Database, channel: Row['channel']): Promise<numb
     isPast(row.createdAt, MAX_DELAY) || isOutdated(row) ? 'late' : 'due',
   );
   await change(late, { droppedAt: isoNow(), ...EMPTIED, lastError: 'Its turn came too late' });
-  const turns = await countWithinLimits(tx, due.map(countersFor));
-  for (const [turn, alike] of Map.groupBy(due, (_, index) => turns[index])) {
-    await change(alike, turn ? { sendAfter: turn } : { sender: null });
+  const allowedFrom = await countWithinLimits(tx, due.map(countersFor));
+  for (const [sendAfter, alike] of Map.groupBy(due, (_, index) => allowedFrom[index])) {
+    await change(alike, sendAfter ? { sendAfter } : { sender: null });
   }
   return rows.length;
 }

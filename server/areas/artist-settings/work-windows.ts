@@ -24,7 +24,7 @@ import { isOtherCity } from '../../workplaces/workplace.ts';
 
 type WindowRow = typeof workWindows.$inferSelect;
 
-const isStillToCome = sql`coalesce(${workWindows.endsAt}, ${workWindows.startsAt}, 'infinity') > now()`;
+const isNotOver = sql`coalesce(${workWindows.endsAt}, ${workWindows.startsAt}, 'infinity') > now()`;
 
 /**
  * Maximum number of upcoming guest spots and conventions. Nobody needs more, and thousands would fill the
@@ -37,7 +37,7 @@ export async function readWindows(db: Database, artistId: string): Promise<WorkW
   const rows = await db
     .select()
     .from(workWindows)
-    .where(and(eq(workWindows.artistId, artistId), isStillToCome))
+    .where(and(eq(workWindows.artistId, artistId), isNotOver))
     .orderBy(workWindows.startsAt);
   return rows.map(({ dateLabel, ...row }) => ({ ...row, dateLabel: dateLabel ?? undefined }));
 }
@@ -48,7 +48,7 @@ export async function addWindow(db: Database, artist: ArtistRef, body: WorkWindo
   await changeWorkplaces(db, artist, async (tx) => {
     await lockCalendar(tx, artist.userId);
     if (await tx.$count(workWindows, isExactly(workWindows, facts))) return;
-    const toCome = await tx.$count(workWindows, and(eq(workWindows.artistId, artist.id), isStillToCome));
+    const toCome = await tx.$count(workWindows, and(eq(workWindows.artistId, artist.id), isNotOver));
     if (toCome >= MOST_TO_COME) throw new HttpError('JOURNEYS_FULL');
     const [window] = await tx
       .insert(workWindows)

@@ -55,7 +55,7 @@ export async function readDesigns(
     .orderBy(desc(flashDesigns.createdAt), flashDesigns.id)
     .limit(MOST_DESIGNS);
   const ids = rows.map(({ design }) => design.id);
-  const requests = await sentProjectTokens(db, viewer, 'sourceFlashId', ids, isLive);
+  const tokens = await sentProjectTokens(db, viewer, 'sourceFlashId', ids, isLive);
   const watched = await watchedBy(db, viewer);
 
   return rows.map(({ design, status, terms, artist }) => {
@@ -77,7 +77,7 @@ export async function readDesigns(
       archivedAt: status === 'ARCHIVED' ? (design.archivedAt ?? availableUntil) : null,
       requestable,
       artist: artistBadge(artist),
-      myRequestToken: requests.get(id) ?? null,
+      myRequestToken: tokens.get(id) ?? null,
       watchedByMe: watched.has(waitsForBooks ? design.artistId : id),
     };
   });

@@ -34,7 +34,7 @@ export async function readPosts(db: Database, where: SQL | undefined, viewer: Vi
     .orderBy(desc(wantedPosts.createdAt), wantedPosts.id)
     .limit(MOST_POSTS);
   const ids = rows.map(({ post }) => post.id);
-  const answers = await sentProjectTokens(db, viewer, 'sourceWantedId', ids);
+  const tokens = await sentProjectTokens(db, viewer, 'sourceWantedId', ids);
 
   return rows.map(({ post, artist }) => {
     const { artistId: _, zoneSlugs, styleSlugs, moodSlugs, description, ...rest } = post;
@@ -47,8 +47,8 @@ export async function readPosts(db: Database, where: SQL | undefined, viewer: Vi
       styles: stylesOf(styleSlugs),
       moods: moodsOf(moodSlugs),
       artist: { ...badge, logoUrl: badge.photoUrl },
-      respondedByMe: answers.has(post.id),
-      respondedProjectToken: answers.get(post.id) ?? null,
+      respondedByMe: tokens.has(post.id),
+      respondedProjectToken: tokens.get(post.id) ?? null,
     };
   });
 }

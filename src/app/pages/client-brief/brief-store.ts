@@ -57,10 +57,10 @@ import { briefSummaryRows } from './summary-rows.ts';
 import {
   budgetNote,
   conceptNote,
-  findLabel,
-  findStepNote,
   sourceLabel,
   sourceSpec,
+  submitLabel,
+  submitNote,
   targetLine,
   targetWarnings,
   titlePlaceholder,
@@ -186,8 +186,8 @@ export class BriefStore {
   readonly targetLine = computed(() => targetLine(this.mode(), this.targetName()));
   readonly sourceLabel = computed(() => sourceLabel(this.mode()));
   readonly sourceSpec = computed(() => sourceSpec(this.source()));
-  readonly findLabel = computed(() => findLabel(this.mode(), this.targetName()));
-  readonly findNote = computed(() => findStepNote(this.mode(), this.targetName()));
+  readonly submitLabel = computed(() => submitLabel(this.mode(), this.targetName()));
+  readonly submitNote = computed(() => submitNote(this.mode(), this.targetName()));
   readonly budgetNote = computed(() => budgetNote(this.mode(), this.targetName()));
   readonly conceptNote = computed(() => conceptNote(this.mode(), this.targetName()));
   readonly targetWarnings = computed(() => {

@@ -111,7 +111,7 @@ export class ArtistProfile {
 
   protected readonly styles = computed(() => joinNames(localizeStyles(this.artist()?.styles)));
   /** Italian style names. They determine the stock image. */
-  protected readonly drawingStyles = computed(() => joinNames(this.artist()?.styles));
+  protected readonly stockImageStyles = computed(() => joinNames(this.artist()?.styles));
   protected readonly place = computed(() => {
     const artist = this.claimed();
     if (artist) return artistPlaceLine(artist.city, artist.studioName, artist.studio);

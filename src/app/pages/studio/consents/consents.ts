@@ -53,7 +53,7 @@ export class StudioConsentsPage {
   readonly id = input.required<string>();
 
   private readonly api = inject(StudiosApi);
-  private readonly windows = inject(FormOpener);
+  private readonly formOpener = inject(FormOpener);
   private readonly context = studioPageContext(this.id);
 
   protected readonly zone = this.context.tz;
@@ -122,7 +122,7 @@ export class StudioConsentsPage {
       case 'send':
         return this.api.sendConsent(...at).pipe(map(({ sentAt }) => ({ state: 'SENT', sentAt })));
       case 'fill':
-        return from(this.windows.follow(this.api.consentFillLink(...at))).pipe(
+        return from(this.formOpener.follow(this.api.consentFillLink(...at))).pipe(
           map(() => (state === 'TO_SEND' ? { state: 'SENT', sentAt: new Date().toISOString() } : {})),
         );
       case 'signed':

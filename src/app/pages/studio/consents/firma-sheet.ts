@@ -44,7 +44,7 @@ export class FirmaSheet {
 
   private readonly api = inject(StudiosApi);
   private readonly store = inject(StudioStore);
-  private readonly windows = inject(FormOpener);
+  private readonly formOpener = inject(FormOpener);
 
   private readonly id = computed(() => this.form().id);
   private readonly name = computed(() => formatShortName(this.form().client));
@@ -80,7 +80,7 @@ export class FirmaSheet {
     const { id, printedAt } = this.form();
     const at = [this.studioId(), id] as const;
     const address = this.api.consentPrintUrl(...at, true);
-    const printed = this.windows.print(
+    const printed = this.formOpener.print(
       address,
       this.api.consentPrintHtml(...at),
       this.api.consentPrintLink(...at),

@@ -3,7 +3,7 @@ import { type Badge, guestBadge } from '../../../domain/artists/badges.ts';
 import { formatDateRange } from '../../../domain/dates/date-ranges.ts';
 import { joinParts } from '../../../domain/short-texts.ts';
 import { msg, translate } from '../../../domain/translate.ts';
-import { placeholderStyles } from '../team/members.ts';
+import { stockImageStyles } from '../team/members.ts';
 
 export const GUEST_WORK_OPTIONS: readonly { readonly value: WorkKind; readonly label: string }[] = [
   { value: 'CUSTOM', label: msg('Progetti custom') },
@@ -43,7 +43,7 @@ export function guestRow(guest: StudioGuest, zone: string): GuestRow {
     ),
     badge: isComing ? guestBadge(state === 'IN_PROGRESS') : null,
     photoUrl,
-    styles: placeholderStyles(styles),
+    styles: stockImageStyles(styles),
   };
 }
 

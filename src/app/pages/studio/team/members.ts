@@ -15,8 +15,8 @@ export function sortTeam(members: readonly TeamMember[]): TeamMember[] {
 
 const SHOWN_STYLES = 2;
 
-/** The styles that determine the placeholder image of an artist without a photo. */
-export const placeholderStyles = (styles: TeamMember['styles']) => joinNames(styles, SHOWN_STYLES);
+/** The styles that determine the stock image of an artist without a photo. */
+export const stockImageStyles = (styles: TeamMember['styles']) => joinNames(styles, SHOWN_STYLES);
 
 export function memberStyleLine({ styles }: Pick<TeamMember, 'styles'>): string {
   return joinNames(styles.map(styleLabel), SHOWN_STYLES);
@@ -48,7 +48,7 @@ export function memberAvatar(member: TeamMember): MemberAvatar {
   return {
     mode: isArtistic || src ? 'photo' : 'initials',
     src,
-    styles: isArtistic ? placeholderStyles(member.styles) : '',
+    styles: isArtistic ? stockImageStyles(member.styles) : '',
   };
 }
 

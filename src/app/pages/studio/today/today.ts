@@ -28,7 +28,7 @@ import { SectionTitle } from '../../../ui/section-title.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { StudioLoadError } from '../load-error.ts';
 import { studioPageContext } from '../page-context.ts';
-import { placeholderStyles } from '../team/members.ts';
+import { stockImageStyles } from '../team/members.ts';
 
 /** The studio's home page: who works today and, for the desk, what needs attention. */
 @Component({
@@ -82,7 +82,7 @@ export class StudioTodayPage {
       id: entry.memberId,
       name: entry.name,
       photo: entry.photoUrl,
-      styles: placeholderStyles(entry.styles),
+      styles: stockImageStyles(entry.styles),
       meta: joinParts(
         entry.startMin !== null && entry.endMin !== null
           ? formatMinutesRange(entry.startMin, entry.endMin)
