@@ -1,12 +1,12 @@
 /**
- * Calls each route with ids of records that belong to somebody else. The routes come from the app itself, so this
- * includes new ones. The test of a new route fails until the records and inputs below contain what the route needs.
+ * Calls every route with ids that belong to other users. The server must refuse them, or treat them like ids that don't
+ * exist. The routes come from the app itself. If you add one, its test says what else to add to this file.
  */
 import { randomUUID } from 'node:crypto';
 import { eq, sql } from 'drizzle-orm';
 import type { PgInsertValue, PgTable } from 'drizzle-orm/pg-core';
 import type { InjectOptions } from 'fastify';
-import { expect, it } from 'vitest';
+import { assert, expect, it } from 'vitest';
 import { Uuid } from '../contract/shared.ts';
 import { ROUTE_PLUGINS } from './app.ts';
 import type { RoutePlugin } from './base/services.ts';
@@ -92,7 +92,7 @@ const on = (day: number) => ({ startsAt: inDays(day, 12), endsAt: inDays(day, 14
 const colleague = await newArtist(db);
 
 /** Creates an artist, a client and a studio that own one record of each kind. */
-async function newWorld() {
+async function newOwners() {
   const { artists, flashDesigns, portfolioItems, waitlistEntries, wantedPosts } = artistTables;
   const { calendarEntries, openSlots, unavailablePeriods, workWindows } = calendarTables;
   const { id: studioId } = await newStudio(db, { stationsEnabled: true });
@@ -103,13 +103,7 @@ async function newWorld() {
   await workEveryDay(db, personId);
   const [page] = await db.select().from(artists).where(eq(artists.userId, personId));
   const artistId = page.id;
-  // Requests update this time once a minute, unless it is in the future.
-  const lastUsedAt = inDays(1, 12);
-  const [session] = await db
-    .update(sessions)
-    .set({ lastUsedAt })
-    .where(eq(sessions.userId, userId))
-    .returning();
+  const [session] = await db.select().from(sessions).where(eq(sessions.userId, userId));
   const draft = await newProject(db, { status: 'DRAFT', sentAt: null, ownerId: userId });
   const projectId = draft.id;
   const { id: submissionId } = await newRequest(db, page, { ownerId: userId, prefTime: 'MORNING' });
@@ -202,54 +196,48 @@ function inputsWith(ids: Record<string, string>): Record<string, object> {
   };
 }
 
-const mine = await newWorld();
-const theirs = await newWorld();
+const mine = await newOwners();
+const theirs = await newOwners();
 const inputs = inputsWith(mine.ids);
 
-/** Returns each table's number of rows, and which transactions have written them. */
-async function readTables(tx: Database): Promise<Map<string, string>> {
-  const { rows } = await tx.execute<{ name: string; state: string }>(sql`
-    SELECT relname AS name, query_to_xml(
+/** Returns the names of all tables, each with its number of rows and the sum of the transactions that wrote them. */
+async function readTables(tx: Database): Promise<string[]> {
+  const { rows } = await tx.execute<{ state: string }>(sql`
+    SELECT relname || ' ' || query_to_xml(
       format('SELECT count(*), sum(xmin::text::bigint) FROM %I', relname), false, false, ''
-    )::text AS state FROM pg_stat_user_tables WHERE relname <> 'answers'`);
-  return new Map(rows.map(({ name, state }) => [name, state]));
+    )::text AS state FROM pg_stat_user_tables`);
+  return rows.map(({ state }) => state);
 }
-let stored = await readTables(db);
-const changesIn = (tables: typeof stored) =>
-  [...tables.keys()].filter((name) => tables.get(name) !== stored.get(name));
+
+/** Names of the tables that the current request has changed. */
+let changed: string[] = [];
+
+// Undo all transactions from now on, because the next routes need the same records.
+const { transaction } = db;
+db.transaction = async (work) => {
+  const undo = new Error();
+  let result: unknown;
+  const undone = transaction(async (tx) => {
+    const before = await readTables(tx);
+    result = await work(tx);
+    const after = await readTables(tx);
+    changed.push(...after.filter((table) => !before.includes(table)).map((table) => table.split(' ')[0]));
+    throw undo;
+  });
+  await undone.catch((error) => {
+    if (error !== undo) throw error;
+  });
+  return result as never;
+};
 
 const ID_OR_TIME = /[\da-f-]{36}|[\d-]{10}T[\d:.]{12}Z/g;
 
-/** Returns the response, without ids and times, and the names of the tables that have changed. */
 async function send(request: InjectOptions) {
-  const { statusCode, body } = await app.inject(request);
-  const tables = await readTables(db);
-  const changed = changesIn(tables);
-  stored = tables;
-  return { statusCode, body: body.replace(ID_OR_TIME, ''), changed };
-}
-
-/** Like `send`, but undoes the changes, because the next routes need the same records. */
-async function rehearse(request: InjectOptions) {
-  const { transaction } = db;
-  const undo = new Error();
-  let changed: string[] = [];
-  db.transaction = async (work) => {
-    let result: unknown;
-    const undone = transaction(async (tx) => {
-      result = await work(tx);
-      changed = changesIn(await readTables(tx));
-      throw undo;
-    });
-    await undone.catch((error) => {
-      if (error !== undo) throw error;
-    });
-    return result as never;
-  };
+  changed = [];
   // With this header, the whole request is one transaction.
   const headers = { 'idempotency-key': randomUUID() };
-  const answer = await send({ ...request, headers }).finally(() => (db.transaction = transaction));
-  return { ...answer, changed };
+  const { statusCode, body } = await app.inject({ ...request, headers });
+  return { statusCode, body: body.replace(ID_OR_TIME, ''), changed };
 }
 
 const forStaff = [...routes].filter(([, { path }]) => path.startsWith('/admin/'));
@@ -258,38 +246,38 @@ const forOwners = [...routes].filter(
     (path.includes('/:') || fields.length) && !OPEN.includes(path) && !path.startsWith('/admin/'),
 );
 
-it.each(forOwners)('%s is only for the owner', async (name, { method, path, fields }) => {
+it.each(forOwners)('%s refuses ids of other users', async (name, { method, path, fields }) => {
+  const orOpen = `If anybody may use this id, add '${path}' to \`OPEN\` instead.`;
   const input = inputs[name] ?? {};
-  for (const field of fields) expect(input, 'Add this id to the route in `inputsWith`').toHaveProperty(field);
+  for (const field of fields) {
+    assert(field in input, `Add \`${field}\` to '${name}' in \`inputsWith\`. ${orOpen}`);
+  }
   const url = path.replace(/([^/]+)\/:\w+/g, (parameter, word) => {
-    expect(mine.ids, 'Add such a record to `newWorld`').toHaveProperty([parameter]);
+    assert(parameter in mine.ids, `Add a record for '${parameter}' to \`ids\` in \`newOwners\`. ${orOpen}`);
     return `${word}/${mine.ids[parameter]}`;
   });
-  const call = JSON.stringify({ url: `/api${url}`, [method === 'GET' ? 'query' : 'payload']: input });
+  const request = JSON.stringify({ url: `/api${url}`, [method === 'GET' ? 'query' : 'payload']: input });
+  const pairs = new Map(Object.keys(mine.ids).map((key) => [mine.ids[key], theirs.ids[key]]));
+  const used = [...pairs].filter(([own, foreign]) => own !== foreign && request.includes(own));
+  assert(used.length, `Use an id from \`ids\` for '${name}' in \`inputsWith\`. ${orOpen}`);
+
   const { cookies } = path.startsWith('/studio/')
     ? mine.artist
     : path.startsWith('/studios/')
       ? mine.studio
       : mine.client;
-  const requestOf = (text: string) => ({ method, cookies: Object.fromEntries(cookies), ...JSON.parse(text) });
-
-  const allowed = await rehearse(requestOf(call));
-  const pairs = new Map(Object.entries(mine.ids).map(([key, id]) => [id, theirs.ids[key]]));
-  const used = [...pairs].filter(([own, foreign]) => own !== foreign && call.includes(own));
-  expect(used, 'Add an id that has an owner, or add the route to `OPEN`').not.toEqual([]);
+  const sendJson = (json: string) =>
+    send({ ...JSON.parse(json), method, cookies: Object.fromEntries(cookies) });
+  const allowed = await sendJson(request);
   for (const [own, foreign] of used) {
-    const stolen = call.replaceAll(own, foreign);
-    const answer = await send(requestOf(stolen));
-    // Some routes ignore unknown ids, for example to delete a record twice. They must ignore foreign ids too.
-    const isRefusal = [403, 404].includes(answer.statusCode);
-    const unknown = isRefusal
-      ? { ...answer, changed: [] }
-      : await send(requestOf(call.replaceAll(own, randomUUID())));
-    expect(answer, `Accepts somebody else’s id: ${stolen}`).toEqual(unknown);
-    expect(
-      allowed,
-      'The owner can’t call it either: correct the input in `inputsWith`, or the record in `newWorld`',
-    ).not.toEqual(answer);
+    const response = await sendJson(request.replaceAll(own, foreign));
+    if (![403, 404].includes(response.statusCode)) {
+      const unknown = await sendJson(request.replaceAll(own, randomUUID()));
+      const marked = request.replaceAll(own, '<id>');
+      expect(response, `Respond with a 404 if <id> belongs to another user: ${marked}`).toEqual(unknown);
+    }
+    const advice = `The owner is refused too. Correct '${name}' in \`inputsWith\`, or the record in \`newOwners\``;
+    expect(allowed, `${advice}: ${allowed.body}`).not.toEqual(response);
   }
 });
 
