@@ -94,11 +94,11 @@ test('a guest requests a design, which is then reserved for them', async ({ page
   const [{ publicToken }] = await projectsOf(page, server);
 
   const other = await browser.newPage({ baseURL: server.url });
-  // Read immediately, because a busy browser drops the body.
-  const answer = other.waitForResponse(/\/api\/flash/).then((response) => response.text());
+  // Read the body at once, because the browser may discard it.
+  const designs = other.waitForResponse(/\/api\/flash/).then((response) => response.text());
   await other.goto('/app/flash');
   await expect(other.getByRole('button', { name: 'Avvisami Serpente e chiave' })).toBeVisible();
-  expect(await answer).not.toContain(publicToken);
+  expect(await designs).not.toContain(publicToken);
   await other.close();
 
   await page.goto('/app/flash');
