@@ -53,7 +53,7 @@ type ClientReply = {
 /** `stranger` means that the recipient never contacted us: the artist has entered the email address. */
 type ToWhomever = { readonly stranger?: boolean };
 
-type AppointmentData = ToWhomever & {
+export type AppointmentData = ToWhomever & {
   readonly id: string;
   readonly artist: string;
   readonly startsAt: Instant;
@@ -62,6 +62,8 @@ type AppointmentData = ToWhomever & {
   readonly startBefore?: Instant;
   readonly endBefore?: Instant;
   readonly place: string | null;
+  /** Whether `place` includes a street address. */
+  readonly hasAddress?: boolean;
   /** The place that the client knew before, if it has changed. */
   readonly placeBefore?: string | null;
   /** The artist won't be at the agreed place (`placeBefore`), and hasn't named another one. */
@@ -274,14 +276,9 @@ function whenAndWhere(data: TimeAndPlace): string[] {
   ];
 }
 
-/**
- * Artists without a studio have no street address, unless they add it to the name of their workplace. Clients can only
- * ask for it in a conversation.
- */
-const askTheWay = ({ artist, place, hasThread }: AppointmentData) =>
-  hasThread && !/\d/.test(place ?? '')
-    ? [translate('Se non sai come arrivarci, scrivi a {artist}.', { artist })]
-    : [];
+/** Artists without a studio have no street address. Clients can only ask for it in a conversation. */
+const askTheWay = ({ artist, hasThread, hasAddress }: AppointmentData) =>
+  hasThread && !hasAddress ? [translate('Se non sai come arrivarci, scrivi a {artist}.', { artist })] : [];
 
 const newPlace = (place: string | null, isMoved: boolean) =>
   isMoved

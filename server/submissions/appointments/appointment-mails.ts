@@ -23,7 +23,7 @@ import {
   type Recipient,
   type Untold,
 } from '../../outbox/enqueue.ts';
-import type { ChangedAppointment } from '../../outbox/request-templates.ts';
+import type { AppointmentData } from '../../outbox/request-templates.ts';
 import type { TemplateData } from '../../outbox/templates.ts';
 import { isPublicStudio } from '../../workplaces/members.ts';
 import { agreedPlacesOf, citiesOf, placeLine, wordsOf } from '../../workplaces/workplace.ts';
@@ -54,7 +54,9 @@ async function appointmentMails(tx: Database, entries: readonly EntryRow[]) {
     if (!party) return null;
     const { placeLost } = entry;
     const agreed = placeLine(places[index]);
-    const where = placeLost ? { place: null, placeBefore: agreed, placeLost } : { place: agreed };
+    const where = placeLost
+      ? { place: null, placeBefore: agreed, placeLost }
+      : { place: agreed, hasAddress: places[index].address !== null };
     const { whereToPay } = party;
     const deposit = whereToPay && toDeposit(entry, whereToPay, depositOf(entry.submissionId ?? ''));
     return mailOf(entry, party, where, deposit);
@@ -105,7 +107,7 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
 function mailOf(
   entry: EntryRow,
   { name, email, isPlain, artist, slug, publicEmail, desk, token, senderEmail, sentAsGuest, locale }: Party,
-  where: Pick<ChangedAppointment, 'place' | 'placeBefore' | 'placeLost'>,
+  where: Pick<AppointmentData, 'place' | 'hasAddress' | 'placeBefore' | 'placeLost'>,
   deposit: Deposit | null,
 ) {
   const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
