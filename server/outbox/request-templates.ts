@@ -951,9 +951,11 @@ export const REQUEST_TEMPLATES = {
   'client-gone': template(clientGone),
 
   'deposit-expiring': template(
-    /** `dueAt` is absent if the date stays until the artist decides. */
+    /** `dueAt` is absent once the deadline has passed, if the date stays until the artist decides. */
     (data: { id?: string; client: string; startsAt: Instant; dueAt?: Instant }) => ({
-      subject: translate('Caparra in scadenza: {client}', { client: data.client }),
+      subject: data.dueAt
+        ? translate('Caparra in scadenza: {client}', { client: data.client })
+        : joinParts(translate('Caparra non confermata in tempo'), data.client),
       lines: [
         translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
         data.dueAt

@@ -431,14 +431,11 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
       .where(and(eq(calendarEntries.id, id), isLiveBooking, isNull(calendarEntries.rescheduleRequestedAt)))
       .returning();
     if (!asked) return;
-    const { startsAt, submissionId, personId: userId } = asked;
-    await leaveToArtist(
-      tx,
-      submissionId ? eq(calendarEntries.submissionId, submissionId) : eq(calendarEntries.id, id),
-    );
+    const { startsAt, personId: userId } = asked;
     const wish = { what: 'MOVE' as const, startsAt, text };
     if (locked) {
       // Puts the request back on the artist's list if it was removed.
+      await leaveToArtist(tx, eq(calendarEntries.submissionId, locked.submission.id));
       await tx.update(submissions).set({ removedAt: null }).where(eq(submissions.id, locked.submission.id));
       await addToThread(
         tx,

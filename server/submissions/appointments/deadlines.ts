@@ -1,30 +1,33 @@
 /** Deadlines for deposits: reminders, warnings and cancellations. */
-import { and, eq, gt, lte, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, exists, gt, lte, not, or, sql, type SQL } from 'drizzle-orm';
 import { DAY, HOUR, isoNow } from '../../base/clock.ts';
 import { lockPerson } from '../../calendar/calendar-writes.ts';
 import { HAS_EMAIL, type EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
-import { submissions } from '../../database/schema/projects.ts';
+import { proposals, submissions } from '../../database/schema/projects.ts';
 import { enqueueMail, isNotNotified } from '../../outbox/enqueue.ts';
-import { CAN_LOSE_DATE, IS_DEPOSIT_AWAITED, leaveToArtist, dateLostAt } from '../deposits.ts';
+import { CAN_LOSE_DATE, dateLostAt, IS_DEPOSIT_AWAITED, leaveToArtist } from '../deposits.ts';
 import { lockSubmissions } from '../locked-submission.ts';
 import { countFitting, newsCause, remindOfDeposit } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
 
-/** Deadlines before this were missed because no server was running, or because a backup was restored. */
-const START = isoNow();
-/** Deadlines found this late were missed because the background jobs had stopped. */
-const MISSED = HOUR;
+/** SQL condition: without the deposit, the date is lost within this time, in milliseconds. */
+const isLostWithin = (time: number) =>
+  and(
+    CAN_LOSE_DATE,
+    gt(calendarEntries.depositDueAt, sql`now()`),
+    lte(calendarEntries.depositDueAt, isoNow(time)),
+  );
+
+const SERVER_START = isoNow();
 
 /**
- * Leaves dates to the artist if their deadline passed while the server was down. Clients couldn't write and artists
+ * Leaves dates to the artist if their deadline passed before this server started. Clients couldn't write and artists
  * couldn't confirm deposits then, and a restored backup may have lost both.
  */
-export function keepMissedDates(db: Database): Promise<void> {
-  const { depositDueAt } = calendarEntries;
-  return leaveToArtist(db, or(lte(depositDueAt, START), lte(depositDueAt, isoNow(-MISSED))));
-}
+export const keepMissedDates = (db: Database): Promise<void> =>
+  leaveToArtist(db, lte(calendarEntries.depositDueAt, SERVER_START));
 
 /** Cancels the appointments whose deposit hasn't arrived in time. */
 export async function releaseUnpaidDates(db: Database): Promise<void> {
@@ -79,11 +82,9 @@ async function notifyEach(
 
 /** Reminds clients, a day before the deadline, of deposits without which they lose the date. */
 export function remindOfDeposits(db: Database): Promise<void> {
-  const { id, createdAt, toldAt, depositDueAt } = calendarEntries;
+  const { id, createdAt, toldAt } = calendarEntries;
   const isSoon = and(
-    CAN_LOSE_DATE,
-    gt(depositDueAt, sql`now()`),
-    lte(depositDueAt, isoNow(DAY)),
+    isLostWithin(DAY),
     HAS_EMAIL,
     sql`greatest(${createdAt}, ${toldAt}) <= ${isoNow(-JUST_TOLD)}`,
     isNotNotified(db, sql`'deposit-reminder:' || ${id}`),
@@ -95,18 +96,25 @@ export function remindOfDeposits(db: Database): Promise<void> {
 const WARNING = 18 * HOUR;
 
 /**
- * Warns artists about deposits that they haven't confirmed. If the client writes after the first warning, the date stays
- * until the artist decides, so a second warning says that. It may follow the deadline, as the client may write at night.
+ * Warns artists about dates that will soon be lost for a missing deposit. Once the deadline has passed, reminds them of
+ * those that are left to them (`leaveToArtist`), but not of dates that were never going to be released automatically.
  */
 export function warnOfUnpaidDates(db: Database): Promise<void> {
-  const { id, depositDueAt, depositRelease } = calendarEntries;
-  const isSoon = and(
+  const { id, submissionId, placeLost, depositDueAt, depositRelease } = calendarEntries;
+  const hasAutomaticRelease = and(eq(proposals.submissionId, submissionId), proposals.releaseUnpaid);
+  const isLeftToArtist = and(
     IS_DEPOSIT_AWAITED,
+    not(depositRelease),
+    not(placeLost),
     gt(depositDueAt, isoNow(-DAY)),
-    lte(depositDueAt, isoNow(WARNING)),
+    lte(depositDueAt, sql`now()`),
+    exists(db.select({ id: proposals.id }).from(proposals).where(hasAutomaticRelease)),
+  );
+  const isUnpaid = and(
+    or(isLostWithin(WARNING), isLeftToArtist),
     isNotNotified(db, sql`'deposit:' || ${id} || ':' || ${depositRelease}`),
   );
-  return notifyEach(db, isSoon, async (tx, entry) => {
+  return notifyEach(db, isUnpaid, async (tx, entry) => {
     const { id, personId: userId, clientName, startsAt, depositRelease } = entry;
     await enqueueMail(tx, {
       template: 'deposit-expiring',

@@ -62,8 +62,8 @@ export const isInFormerStudio = sql`(${studioId} IS NOT NULL AND NOT EXISTS (
   SELECT FROM ${studioMembers} JOIN ${studios} ON ${studios.id} = ${studioMembers.studioId}
   WHERE ${studios.id} = ${studioId} AND ${belongsTo(personId)}))`;
 
-/** Clients needn't hurry to pay the deposit for a date that has to be moved. */
-const LOST = { placeLost: true, depositDueAt: null, depositRelease: false };
+/** Clients needn't pay the deposit for a date that has to be moved. Afterwards, only the artist can release it. */
+const LOST = { placeLost: true, depositRelease: false };
 
 /**
  * Updates appointments made for a journey, or in a studio that their artist has left. They follow the artist if

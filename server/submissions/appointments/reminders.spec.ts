@@ -1,4 +1,4 @@
-import { and, eq, isNull, ne, sql, type Column, type SQL } from 'drizzle-orm';
+import { and, eq, isNull, sql, type Column, type SQL } from 'drizzle-orm';
 import { beforeEach, expect, it } from 'vitest';
 import { removeWindow } from '../../areas/artist-settings/work-windows.ts';
 import { postMessage } from '../../areas/threads/threads.ts';
@@ -62,26 +62,14 @@ it('warns the artist about a missing deposit, then cancels the appointment', asy
   await db.update(calendarEntries).set({ depositDueAt: isoNow(11 * HOUR) });
   await warnOfUnpaidDates(db);
   await warnOfUnpaidDates(db);
-  const mails = await db.select().from(outbox).where(eq(outbox.channel, 'MAIL'));
-  expect(
-    mails.map(({ data }) => TEMPLATES['deposit-expiring'].write(data as TemplateData<'deposit-expiring'>)),
-  ).toMatchObject([
-    {
-      lines: [
-        expect.anything(),
-        expect.stringContaining('altrimenti la data torna libera'),
-        expect.anything(),
-      ],
-    },
-    { lines: [expect.anything(), expect.stringContaining('La data resta occupata'), expect.anything()] },
-  ]);
-  await db.delete(outbox);
+  expect(await newMails()).toEqual(['deposit-expiring']);
 
   await db.update(calendarEntries).set({ depositDueAt: isoNow(-1) });
   await releaseUnpaidDates(db);
   await releaseUnpaidDates(db);
+  await warnOfUnpaidDates(db);
   // One email for each side. The artist's also mentions the request that would fit into the free time.
-  expect((await newMails()).sort()).toEqual(['cancelled', 'deposit-expired']);
+  expect((await newMails()).sort()).toEqual(['cancelled', 'deposit-expired', 'deposit-expiring']);
   const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'deposit-expired'));
   expect(data).toMatchObject({ count: 1 });
   expect([await stageOfRequest(db, id), await stageOfRequest(db, kept.id)]).toEqual([
@@ -214,11 +202,10 @@ it('repeats in the appointment reminder that the artist won’t be there, and as
   );
   expect(first.lines).toContain('Nina Ferri quel giorno non ci sarà.');
   expect([reminder, ...others]).toEqual([first]);
-  const depositShown = async () =>
-    (await readReply(db, entry.submissionId ?? '')).appointment?.deposit?.amountCents;
-  expect(await depositShown()).toBeUndefined();
+  const depositShown = async () => (await readReply(db, entry.submissionId ?? '')).appointment?.deposit;
+  expect(await depositShown()).toBeNull();
   await moveAppointment(db, artist, entry.id, { startsAt: inDays(6, 10), durationMin: 120, notify: true });
-  expect(await depositShown()).toBe(5000);
+  expect(await depositShown()).toMatchObject({ dueAt: entry.depositDueAt, released: false });
   await db.delete(calendarEntries).where(ofRequest);
 });
 
@@ -481,36 +468,45 @@ it('decides in SQL exactly as in TypeScript which deposits are due, when a date 
   }
 });
 
-it.each<[string, (artist: Owner, where: SQL, dateId: string) => Promise<unknown>, boolean]>([
+it.each<[string, (where: SQL, dateId: string) => Promise<unknown>, boolean]>([
   ['nobody has', () => Promise.resolve(), true],
-  ['only the artist has', (_, where) => postMessage(db, where, 'ARTIST', FATTO), true],
-  ['the client has', (_, where) => postMessage(db, where, 'CLIENT', FATTO), false],
-  ['the client asks for another date', (_, __, dateId) => askToMove(db, dateId, undefined), false],
+  ['only the artist has', (where) => postMessage(db, where, 'ARTIST', FATTO), true],
+  ['the client has', (where) => postMessage(db, where, 'CLIENT', FATTO), false],
+  ['the client asks for another date', (_, dateId) => askToMove(db, dateId, undefined), false],
 ])(
   'releases a date without its deposit, unless the client has written since: %s',
   async (_, write, isReleased) => {
     await db.delete(calendarEntries);
-    const { id, artist, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
+    const { id, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
     const where = eq(submissions.id, id);
     await postMessage(db, where, 'CLIENT', { ...FATTO, clientMessageId: 'before' });
     await choose();
     const longAgo = { createdAt: isoNow(-DAY), toldAt: isoNow(-DAY) };
     const [date] = await db.update(calendarEntries).set(longAgo).where(ofRequest).returning();
-    const mailsAt = async (depositDueAt: string) => {
-      await db.delete(outbox).where(ne(outbox.template, 'deposit-expiring'));
+    /** Runs the jobs this long before the deadline, and returns the subjects of the new emails. */
+    const mailsAt = async (time: number) => {
+      await db.update(outbox).set({ sentAt: isoNow() });
+      const depositDueAt = isoNow(time);
       await db.update(calendarEntries).set({ depositDueAt }).where(ofRequest);
       for (const job of [keepMissedDates, releaseUnpaidDates, remindOfDeposits, warnOfUnpaidDates]) {
         await job(db);
       }
-      return (await newMails()).sort();
+      const isNew = and(eq(outbox.channel, 'MAIL'), isNull(outbox.sentAt));
+      const mails = await db.select().from(outbox).where(isNew).orderBy(outbox.template);
+      return mails.map(
+        ({ template, data }) => TEMPLATES[template as 'moved'].write(data as TemplateData<'moved'>).subject,
+      );
     };
-    expect(await mailsAt(isoNow(10 * HOUR))).toEqual(['deposit-expiring', 'deposit-reminder']);
-    await write(artist, where, date.id);
-    // The artist is warned again, because the date now stays until they decide.
-    expect(await mailsAt(isoNow(-1))).toEqual(
+    expect(await mailsAt(10 * HOUR)).toEqual([
+      'Caparra in scadenza: Marta Rossi',
+      'Promemoria: la caparra per l’appuntamento con Nina Ferri',
+    ]);
+    await write(where, date.id);
+    expect(await mailsAt(9 * HOUR)).toEqual([]);
+    expect(await mailsAt(-1)).toEqual(
       isReleased
-        ? ['cancelled', 'deposit-expired', 'deposit-expiring']
-        : ['deposit-expiring', 'deposit-expiring'],
+        ? [expect.stringContaining('annullato'), 'Data tornata libera: Marta Rossi']
+        : ['Caparra non confermata in tempo · Marta Rossi'],
     );
     expect(await stageOfRequest(db, id)).toBe(isReleased ? 'quoted' : 'date-chosen');
   },

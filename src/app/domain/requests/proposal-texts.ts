@@ -144,13 +144,13 @@ export const deadlineLines = (
   artist: string,
 ): string[] => [
   ...(mayBePaid ? [alreadyPaidText(artist)] : []),
-  ...(dueAt ? [deadlineText(dueAt, artist)] : []),
+  ...(dueAt ? [deadlineText(dueAt, released, artist)] : []),
   ...(released ? [translate('Senza caparra la data torna libera.')] : []),
 ];
 
-/** After the deadline, only the artist can release the date. */
-const deadlineText = (dueAt: Instant, artist: string): string =>
-  Date.parse(dueAt) > Date.now()
+/** A date that wasn't released at the deadline stays until the artist cancels it. */
+const deadlineText = (dueAt: Instant, released: boolean | undefined, artist: string): string =>
+  released || Date.parse(dueAt) > Date.now()
     ? translate('Da versare entro: {when}', { when: slotWhenText(dueAt) })
     : translate('La data resta tua finché {artist} non la annulla.', { artist });
 

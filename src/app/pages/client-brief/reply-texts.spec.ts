@@ -142,6 +142,15 @@ describe('a deposit', () => {
     [{}, [awaited, 'Chiedi a Noa dove versarla.']],
     [{ methods: ['BANK_TRANSFER'] }, [awaited, 'Come versarla: Bonifico.', 'Chiedi a Noa dove versarla.']],
     [{ note: 'IBAN IT60', released: true }, [awaited, 'Senza caparra la data torna libera.', 'IBAN IT60']],
+    [
+      { note: 'IBAN IT60', dueAt: '2020-05-08T08:00:00.000Z', released: true },
+      [
+        awaited,
+        'Da versare entro: Ven 8 mag 2020 · 10:00',
+        'Senza caparra la data torna libera.',
+        'IBAN IT60',
+      ],
+    ],
     [{ paymentLink: 'https://pay.example/noa' }, [awaited]],
     [{ state: 'PAID_VERIFIED' }, []],
   ])('with %o shows how and where to pay it', (change, lines) =>

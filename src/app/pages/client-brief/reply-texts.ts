@@ -41,7 +41,7 @@ export function waitingLine({ sentAt, artist }: Awaited, zone = DEFAULT_TIME_ZON
 /** Days after which a studio's desk is overdue. */
 const DESK_DAYS = 3;
 
-/** Whether the client should look for other artists, because nobody responds, or one of them not in time. */
+/** Whether to suggest other artists: one of those asked is late, or none will respond any more. */
 export function needsOthers(
   { waitsAtStudio, studioMember }: Pick<Project, 'waitsAtStudio' | 'studioMember'>,
   replies: readonly Reply[],
