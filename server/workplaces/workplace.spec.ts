@@ -14,7 +14,6 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries, openSlots, workWindows } from '../database/schema/calendar.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
-
 import { changeWorkplaces, findLostPlaces } from '../submissions/appointments/workplace-changes.ts';
 import { offerDate } from '../submissions/proposals/gap-offers.ts';
 import { openTestApp } from '../testing.ts';
@@ -282,8 +281,6 @@ describe('a booked appointment', () => {
     expect(await read()).toEqual(['Bologna', ['Giglio, Bolonga', 'Bologna']]);
     await change('Ferrara', [3, 5]);
     expect(await read()).toEqual([null, ['Bologna', null]]);
-    await change('Ferara', [3, 5]);
-    expect(await read()).toEqual([null]);
     await change('Bologna', [8, 9]);
     expect(await read()).toEqual([null]);
     await change('Bologna', [4, 9]);
@@ -385,7 +382,7 @@ describe('a booked appointment', () => {
     const { other, browser } = nina;
     const owner = await joinStudio(app, db, other.id, 'OWNER');
     const days = { startsAt: inDays(4, 0), endsAt: inDays(5, 23) };
-    const tour = { kind: 'GUEST_SPOT', title: 'Tour', city: 'Torino', venue: null, ...days };
+    const tour = { kind: 'GUEST_SPOT', title: 'Tour', city: 'Torino', venue: 'Po', ...days };
     await browser.post('/studio/settings/windows', tour);
     const [{ id }] = await db.select().from(workWindows).where(eq(workWindows.artistId, nina.artist.id));
     const own = await agree(nina, 4);
@@ -395,6 +392,11 @@ describe('a booked appointment', () => {
       browser.call('PATCH', `/studio/settings/windows/${id}`, { ...tour, city });
     const lost = [null, ['Po, Torino', null]];
     const regained = ['Po, Torino', [null, 'Po, Torino']];
+    // A typo doesn't mean that the studio has cancelled the visit.
+    await change('Tornio');
+    expect(await own.read()).toEqual(['Po, Tornio', ['Po, Torino', 'Po, Tornio']]);
+    await change('Torino');
+    expect([(await own.read())[0], (await ofDesk.read())[0]]).toEqual(['Po, Torino', 'Po, Torino']);
     await change('Bologna');
     expect([await own.read(), await ofDesk.read()]).toEqual([lost, lost]);
     await change('Torino');

@@ -212,14 +212,13 @@ export async function agreedPlacesOf(db: Database, sessions: readonly Session[])
 
 /**
  * Resolves where each session takes place. The first match wins:
- * 1. where the artist is travelling that day, at the studio that the journey names
+ * 1. the studio that the journey of that day names, or that has the artist as a guest
  * 2. the preferred studio
- * 3. the studio that has the artist as a guest that day
- * 4. the studio that handed out the request
- * 5. the studio chosen for the artist's page
- * 6. the artist's only studio, or the only one in their city if their page names no place. Not if the journey names
+ * 3. the studio that handed out the request
+ * 4. the studio chosen for the artist's page, if the artist isn't travelling
+ * 5. the artist's only studio, or the only one in their city if their page names no place. Not if the journey names
  *    another place
- * 7. the place on the artist's page
+ * 6. the place of the journey, or else the one on the artist's page
  */
 export async function resolvePlaces(
   db: Database,
@@ -240,9 +239,9 @@ export async function resolvePlaces(
   const isPreferred = sql`(${studios.id} = session."preferredStudioId"
     AND (session."journeyId" IS NULL OR ${away.id} IS NOT NULL))`;
   const known = sql<number | null>`CASE
-    WHEN ${isNamed(away)} THEN 0 WHEN ${isPreferred} THEN 1
-    WHEN ${studioMembers.role} = 'GUEST' THEN 2 WHEN ${gave} THEN 3
-    WHEN ${away.id} IS NULL AND ${studios.id} = ${artists.studioId} THEN 4 END`;
+    WHEN ${isNamed(away)} OR ${studioMembers.role} = 'GUEST' THEN 0
+    WHEN ${isPreferred} THEN 1 WHEN ${gave} THEN 2
+    WHEN ${away.id} IS NULL AND ${studios.id} = ${artists.studioId} THEN 3 END`;
   const isHome = sql`(${artists.studioName} IS NULL AND ${studios.citySlug} = ${artists.citySlug}) IS TRUE`;
   const house = db
     .select({
@@ -301,45 +300,51 @@ const cityId = (city: string | null | undefined) =>
   city ? findCity(city)?.slug || citySlug(city) || city : null;
 
 /** Ignores punctuation, because the same address may be typed in several ways. */
-export const wordsOf = (text: string | null | undefined) =>
+const wordsOf = (text: string | null | undefined) =>
   text
     ?.toLowerCase()
     .replace(/[^\p{L}\p{M}\p{N}]+/gu, ' ')
     .trim();
 
+/** Whether two names, addresses or place lines have the same words. */
+export const isSameName = (one: string | null | undefined, other: string | null | undefined) =>
+  wordsOf(one) === wordsOf(other);
+
 /** A new name at the same address doesn't count as a change, and neither does a city that was missing before. */
 const isSamePlace = (before: Place, now: Place): boolean =>
   (!before.city || isSameCity(before.city, now.city)) &&
-  wordsOf(before.address ?? before.venue) === wordsOf(now.address ?? now.venue);
+  isSameName(before.address ?? before.venue, now.address ?? now.venue);
 
 /**
- * Compares the agreed place of each appointment with `plan`, where the artist is going to be. Appointments can follow
- * the artist there if it's certainly the same city, and if clients would find the place: a city alone isn't enough.
- * There are two exceptions:
- * - On the same journey, appointments that still have a place follow unless the new city is certainly another one.
- * - If a studio has cancelled the artist's stay, they can't return there, even if the artist still announces it.
+ * Compares where appointments were agreed with where their artists are now going to be (`plan`):
+ * - `isThere`: the artist will be at the agreed place.
+ * - `canFollow`: the appointment can take place where the artist will be.
  */
-export async function checkPlaces(
-  db: Database,
-  appointments: readonly (PlannedSession & AgreedPlace & { readonly leftStudioId: string | null })[],
-) {
+export async function checkPlaces(db: Database, appointments: readonly AgreedAppointment[]) {
   const plans = await resolvePlaces(db, appointments.map(asPlanned));
   const planned = await agreedPlacesOf(db, plans);
   const agreed = await agreedPlacesOf(db, appointments);
-  return plans.map((plan, index) => {
-    const { studioId, journeyId, placeLost, leftStudioId } = appointments[index];
-    const [before, now] = [agreed[index], planned[index]];
-    const isSame = isSamePlace(before, now);
-    const isNear =
-      plan.journeyId && plan.journeyId === journeyId && !placeLost
-        ? !isOtherCity(before.city, now.city)
-        : isSame || (now.venue !== null && isSameCity(before.city, now.city));
-    const wasInStudio = studioId ?? (placeLost && leftStudioId);
-    const isOnlyAnnounced = plan.journeyId && !plan.studioId;
-    const isCancelled = wasInStudio && isOnlyAnnounced && wordsOf(before.venue) === wordsOf(now.venue);
-    return { agreed: before, plan, isSame, canFollow: isNear && !isCancelled };
+  return appointments.map((appointment, index) => {
+    const [plan, before, now] = [plans[index], agreed[index], planned[index]];
+    const isThere = isSamePlace(before, now);
+    const isSameJourney = plan.journeyId !== null && plan.journeyId === appointment.journeyId;
+    // On another journey or at home, a city alone isn't enough: clients wouldn't find the artist.
+    const isNearby = isSameJourney
+      ? !isOtherCity(before.city, now.city)
+      : isSameCity(before.city, now.city) && now.venue !== null;
+    // The studio has cancelled a visit that the artist still announces.
+    const isOnlyAnnounced = plan.journeyId !== null && plan.studioId === null;
+    const isSameStudio = isSameName(before.venue, now.venue) && isSameCity(before.city, now.city);
+    const isTurnedAway = isOnlyAnnounced && studioOf(appointment) !== null && isSameStudio;
+    return { agreed: before, plan, isThere, canFollow: (isThere || isNearby) && !isTurnedAway };
   });
 }
+
+type AgreedAppointment = PlannedSession & AgreedPlace & { readonly leftStudioId: string | null };
+
+/** The studio in which the appointment was agreed, even if the artist has left it since. */
+const studioOf = ({ studioId, placeLost, leftStudioId }: AgreedAppointment) =>
+  studioId ?? (placeLost ? leftStudioId : null);
 
 /** Whether the cities certainly differ. An unknown name may be a typo or a nearby village. */
 export const isOtherCity = (city: string | null | undefined, other: string | null) =>

@@ -38,10 +38,10 @@ export async function missedSessions(db: Database, artist: ArtistRef, where?: SQ
     coming.map((session) => ({ ...session, journeyId: null })),
   );
   return coming.flatMap((session, index) => {
-    const { agreed, plan, isSame } = places[index];
+    const { agreed, plan, isThere } = places[index];
     const place = placeLine(agreed);
     const isTravelling = session.journeyId ?? plan.journeyId;
-    const isMoved = session.placeLost || (place && isTravelling && !isSame);
+    const isMoved = session.placeLost || (place && isTravelling && !isThere);
     return isOff(session) || isElsewhere(session) || isMoved ? { ...session, place } : [];
   });
 }

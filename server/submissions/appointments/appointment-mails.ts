@@ -26,7 +26,7 @@ import {
 import type { AppointmentData } from '../../outbox/request-templates.ts';
 import type { TemplateData } from '../../outbox/templates.ts';
 import { isPublicStudio } from '../../workplaces/members.ts';
-import { agreedPlacesOf, citiesOf, placeLine, wordsOf } from '../../workplaces/workplace.ts';
+import { agreedPlacesOf, citiesOf, placeLine, isSameName } from '../../workplaces/workplace.ts';
 import { isDepositDue, readDeposits } from '../deposits.ts';
 import { isOpenRequest, wantsDate } from '../stages.ts';
 import { WHERE_TO_PAY } from '../terms.ts';
@@ -266,7 +266,7 @@ async function newsOfMove(
   if (silent && !earlier) return null;
   // The email about an earlier move was never sent. Compare with the time and place before that one.
   const formerPlace = earlier?.data.placeBefore === undefined ? placeBefore : earlier.data.placeBefore;
-  const wrongPlace = wordsOf(formerPlace) === wordsOf(appointment.place) ? undefined : formerPlace;
+  const wrongPlace = isSameName(formerPlace, appointment.place) ? undefined : formerPlace;
   const knownEnd = earlier?.data.endBefore ?? endBefore;
   const isTimeRight = (!known || known === entry.startsAt) && (!knownEnd || knownEnd === entry.endsAt);
   const mayBeShown = () => hasLeft(tx, entry.id, ['moved'], isSinceMailed(tx, entry.id));
