@@ -3,7 +3,6 @@ import type { HoursRule } from '../../contract/shared.ts';
 import {
   addDaysToKey,
   dateKeyToInstant,
-  daysBetweenKeys,
   toDateKey,
   weekdayOfKey,
   type DateKey,
@@ -29,7 +28,7 @@ export const isIn = ({ from, to }: Stay, { key }: Pick<Day, 'key'>) => from <= k
 export interface OpeningHours {
   readonly zone: string;
   readonly hours: readonly HoursRule[];
-  /** Days on which a person works away from home. */
+  /** Journeys on which a person also works on weekdays that are free at home. */
   readonly journeys?: readonly Stay[];
 }
 
@@ -63,19 +62,11 @@ export function widestHours(rules: readonly HoursRule[]): DayHours | null {
   };
 }
 
-/** Longest journey, in days, on which a person works without days off. */
-const SHORT_JOURNEY = 14;
-
-/**
- * Opening hours on this day, or null if it is closed. On a short journey, a person also works on weekdays that are free
- * at home.
- */
+/** Opening hours on this day, or null if it is closed. */
 export function hoursOn({ hours, journeys = [] }: OpeningHours, day: Day): DayHours | null {
   const rule = hours.find(({ weekday }) => weekday === day.weekday);
-  const isAway = journeys.some(
-    (journey) => isIn(journey, day) && daysBetweenKeys(journey.from, journey.to) < SHORT_JOURNEY,
-  );
-  return rule ?? (isAway ? widestHours(hours) : null);
+  if (rule) return rule;
+  return journeys.some((journey) => isIn(journey, day)) ? widestHours(hours) : null;
 }
 
 /** Opening hours on these days. Hours that continue past midnight are one span. */

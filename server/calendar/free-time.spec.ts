@@ -131,14 +131,6 @@ describe('free time', () => {
       ['05-04T09:00 9h'],
     ],
     ['doesn’t exist without working hours', calendar([], { hours: [] }), []],
-    [
-      'excludes weekdays that are free at home on a journey of more than two weeks',
-      calendar([], {
-        hours: [{ weekday: 2, startMin: 600, endMin: 1200 }],
-        journeys: [{ from: '2026-05-01', to: '2026-05-15' }],
-      }),
-      [],
-    ],
   ];
   it.each(cases)('%s', (_case, person, expected, { from = '2026-05-04T00:00', hours = 1 } = {}) => {
     const days = daysOf(ROME, MONDAY);

@@ -1,4 +1,4 @@
-import { sql, type SQLWrapper } from 'drizzle-orm';
+import { sql } from 'drizzle-orm';
 import type { CalendarConflict, HoursRule } from '../../contract/shared.ts';
 import { DEFAULT_TIME_ZONE } from '../../src/app/domain/dates/day-keys.ts';
 import { DAY, instantOf, MINUTE } from '../base/clock.ts';
@@ -7,7 +7,7 @@ import { isAnyOf } from '../database/is-any-of.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings } from '../database/schema/artists.ts';
 import { busyTimes, calendarEntries, unavailablePeriods, workingHours } from '../database/schema/calendar.ts';
-import { journeys } from '../workplaces/workplace.ts';
+import { dayOf, journeys } from '../workplaces/workplace.ts';
 import type { Day, OpeningHours, Stay } from './days.ts';
 import { overlapsSpan, takesTime } from './entries.ts';
 import { subtract, widen, type Span } from './spans.ts';
@@ -22,7 +22,7 @@ export interface Taken extends Span {
   readonly live: boolean;
   /** The client, or the reason why the time is taken. */
   readonly who: string | null;
-  /** Studio in which the appointment takes place. */
+  /** Studio to which the person comes for the appointment. Null if it has to be moved. */
   readonly studioId: string | null;
 }
 
@@ -43,18 +43,16 @@ const HOURS = sql<HoursRule[]>`(
   FROM ${workingHours} WHERE ${workingHours.personId} = ${users.id})`;
 
 /**
- * Selects the days of journeys that aren't over at the start of the span. Leaves out conventions for flash designs only,
- * because other clients can't be booked there.
+ * Selects journeys of up to two weeks that aren't over at the start of the span. On longer ones, people rest on the same
+ * weekdays as at home.
  */
-function selectJourneys(db: Database, { start }: Span) {
+function selectShortJourneys(db: Database, { start }: Span) {
   const all = journeys(db);
-  const { artistId, kind, flashOnly, startsAt } = all;
-  const endsAt = sql`coalesce(${all.endsAt}, ${startsAt})`;
-  const day = (moment: SQLWrapper) => sql`to_char(${moment} AT TIME ZONE ${artists.timezone}, 'YYYY-MM-DD')`;
+  const { artistId, startsAt, endsAt } = all;
   return sql<Stay[]>`(
-    SELECT coalesce(json_agg(json_build_object('from', ${day(startsAt)}, 'to', ${day(endsAt)})), '[]') FROM ${all}
-    WHERE ${artistId} = ${artists.id} AND (${kind} = 'GUEST_SPOT' OR NOT ${flashOnly})
-      AND ${endsAt} > ${instantOf(start - DAY)})`;
+    SELECT coalesce(json_agg(json_build_object('from', ${dayOf(startsAt)}, 'to', ${dayOf(endsAt)})), '[]') FROM ${all}
+    WHERE ${artistId} = ${artists.id} AND ${endsAt} > ${instantOf(start - DAY)}
+      AND ${endsAt} < ${startsAt} + interval '14 days')`;
 }
 
 /**
@@ -73,7 +71,7 @@ export async function readCalendars(
       bufferMin: artistSettings.bufferMin,
       maxPerDay: artistSettings.maxPerDay,
       hours: HOURS,
-      journeys: selectJourneys(db, span),
+      journeys: selectShortJourneys(db, span),
     })
     .from(users)
     .leftJoin(artists, sql`${artists.userId} = ${users.id}`)
@@ -99,7 +97,7 @@ export async function readCalendars(
 async function readTaken(db: Database, personIds: readonly string[], span: Span): Promise<Taken[]> {
   const from = sql`${instantOf(span.start)}::timestamptz`;
   const to = sql`${instantOf(span.end)}::timestamptz`;
-  const { id, personId, kind, status, startsAt, endsAt } = calendarEntries;
+  const { id, personId, kind, status, startsAt, endsAt, studioId, placeLost } = calendarEntries;
   const zone = sql`coalesce(${artists.timezone}, ${DEFAULT_TIME_ZONE})`;
   const firstDay = sql`${unavailablePeriods.startsOn}::timestamp AT TIME ZONE ${zone}`;
   const lastDay = sql`(${unavailablePeriods.endsOn} + 1)::timestamp AT TIME ZONE ${zone}`;
@@ -108,7 +106,7 @@ async function readTaken(db: Database, personIds: readonly string[], span: Span)
       CASE ${kind} WHEN 'BOOKING' THEN 'APPOINTMENT' ELSE 'BLOCKED' END AS kind,
       ${kind} = 'BOOKING' AND ${status} <> 'COMPLETED' AS live,
       CASE ${kind} WHEN 'BOOKING' THEN ${calendarEntries.clientName} ELSE ${calendarEntries.notes} END AS who,
-      ${calendarEntries.studioId} AS "studioId", ${ms(startsAt)} AS start, ${ms(endsAt)} AS end
+      CASE WHEN NOT ${placeLost} THEN ${studioId} END AS "studioId", ${ms(startsAt)} AS start, ${ms(endsAt)} AS end
     FROM ${calendarEntries}
     WHERE ${isAnyOf(personId, personIds)} AND ${overlapsSpan(span)} AND ${takesTime}
     UNION ALL

@@ -13,7 +13,7 @@ import { isBasedElsewhere, bringsArtistHere, journeys, journeyOrder } from '../w
 import { keepsOut, readOccupancy, spareChairs, type Occupancy } from './chair-occupancy.ts';
 import { daysOf, hoursOn, isIn, openHoursOrAllDay, type Day, type OpeningHours, type Stay } from './days.ts';
 import { obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
-import { contains, intersect, overlap, spanOf, type Span } from './spans.ts';
+import { contains, intersect, mergeSpans, overlap, spanOf, type Span } from './spans.ts';
 
 interface Plan extends Stay {
   /** False on a day off, or when the member works elsewhere. Null if they only come for appointments. */
@@ -103,7 +103,7 @@ export function bookableTimes(
  * When a person is usually in the studio, even without a booking. Members who are based elsewhere come only
  * on days that they announce.
  */
-export function usualTimes(
+function usualTimes(
   studio: StudioTimes,
   personId: string,
   person: OpeningHours,
@@ -111,6 +111,22 @@ export function usualTimes(
 ): Span[] {
   const comes = (day: Day) => isHereOn(studio.plans[personId], day) !== null;
   return bookableTimes(studio, personId, person, days.filter(comes));
+}
+
+/**
+ * When a person is in the studio: during their usual hours there, and for every appointment, unless they are
+ * away.
+ */
+export function timesThere(
+  studio: StudioTimes,
+  personId: string,
+  person: PersonCalendar,
+  days: readonly Day[],
+): Span[] {
+  const booked = person.taken
+    .filter((other) => other.kind === 'APPOINTMENT' && other.studioId === studio.id)
+    .filter((appointment) => !hasOtherPlans(studio, personId, appointment));
+  return mergeSpans([...usualTimes(studio, personId, person, days), ...booked]);
 }
 
 const isHereOn = (plans: readonly Plan[] | undefined, day: Day) =>

@@ -6,10 +6,9 @@ import { freeTime } from '../../calendar/availability.ts';
 import { daysOf } from '../../calendar/days.ts';
 import { beginsWithin, isBooking, isLiveBooking } from '../../calendar/entries.ts';
 import { publishedSlots } from '../../calendar/open-slots.ts';
-import { overlap, spanOf, type Span } from '../../calendar/spans.ts';
+import { overlap, type Span } from '../../calendar/spans.ts';
 import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
-import { stations } from '../../database/schema/studios.ts';
 import { readStays } from './day-records.ts';
 import { MIN_GAP_MINUTES } from './gaps.ts';
 
@@ -25,27 +24,6 @@ export function countAppointments(db: Database, personId: string, span: Span): P
 export function countComing(db: Database, personId: string, studioId: string): Promise<number> {
   const theirs = and(eq(calendarEntries.personId, personId), eq(calendarEntries.studioId, studioId));
   return db.$count(calendarEntries, and(theirs, isLiveBooking, beginsWithin({ start: Date.now() })));
-}
-
-interface StudioAppointment extends Span {
-  readonly personId: string;
-  readonly station: string | null;
-}
-
-/** Returns the appointments for which artists come to the studio within the span, each with its station. */
-export async function appointmentsIn(
-  db: Database,
-  studioId: string,
-  span: Span,
-): Promise<StudioAppointment[]> {
-  const { personId, startsAt, endsAt, stationId, placeLost } = calendarEntries;
-  const rows = await db
-    .select({ personId, startsAt, endsAt, station: stations.name })
-    .from(calendarEntries)
-    .leftJoin(stations, eq(stations.id, stationId))
-    .where(and(eq(calendarEntries.studioId, studioId), isBooking, eq(placeLost, false), beginsWithin(span)))
-    .orderBy(startsAt);
-  return rows.map(({ personId, station, ...time }) => ({ personId, station, ...spanOf(time) }));
 }
 
 /** Returns the days of the artist's guest spots that have free time, but no appointments or open slots yet. */

@@ -17,6 +17,7 @@ import type { ApiError } from '../../../contract/shared.ts';
 import { weekOf } from '../../../src/app/domain/dates/calendar-days.ts';
 import { toDateKey, weekdayOfKey } from '../../../src/app/domain/dates/day-keys.ts';
 import { addMinutes, DAY, HOUR, instantOf, isoNow } from '../../base/clock.ts';
+import { nextStart } from '../../calendar/availability.ts';
 import { outbox, users } from '../../database/schema/accounts.ts';
 import { artists, artistSettings, waitlistEntries } from '../../database/schema/artists.ts';
 import {
@@ -145,17 +146,18 @@ describe('the calendar', () => {
     expect(month.rules).toHaveLength(7);
   });
 
-  it('has free time on rest days spent on a journey, except days off and conventions for flash only', async () => {
+  it('has free time on rest days during a short journey, except on days off', async () => {
     const { browser, artist, personId } = await openCalendar();
-    const rest = [3, 4, 5, 6].map(dayIn);
+    // The last of these days is in the middle of a longer journey.
+    const rest = [3, 4, 5, 10].map(dayIn);
     const { weekday } = workingHours;
     await db
       .delete(workingHours)
       .where(and(eq(workingHours.personId, personId), inArray(weekday, rest.map(weekdayOfKey))));
-    const journey = { artistId: artist.id, title: 'Torino', city: 'Torino' };
+    const stay = { artistId: artist.id, kind: 'GUEST_SPOT', title: 'Torino', city: 'Torino' } as const;
     await db.insert(workWindows).values([
-      { ...journey, kind: 'GUEST_SPOT', startsAt: inDays(3, 10), endsAt: inDays(4, 20) },
-      { ...journey, kind: 'CONVENTION', startsAt: inDays(5, 10), endsAt: inDays(5, 20), flashOnly: true },
+      { ...stay, startsAt: inDays(3, 10), endsAt: inDays(4, 20) },
+      { ...stay, startsAt: inDays(7, 10), endsAt: inDays(21, 20) },
     ]);
     await db.insert(unavailablePeriods).values({ personId, startsOn: rest[1], endsOn: rest[1] });
 
@@ -167,6 +169,11 @@ describe('the calendar', () => {
       [null, []],
       [null, []],
     ]);
+
+    await browser.post('/studio/calendar/bookings', appointment(inDays(3, 10)));
+    const rules = [{ weekday: weekdayOfKey(dayIn(6)), startMin: 600, endMin: 1200 }];
+    const check = await browser.post('/studio/calendar/schedule/check-week', { rules });
+    expect(check.json()).toEqual({ outside: [] });
   });
 });
 
@@ -665,8 +672,7 @@ describe('an open slot on the walk-in board', () => {
   // Retries if a half hour ends in the middle of the test.
   it('is available until the half hour in which it starts is over', { retry: 1 }, async () => {
     const { browser, artist } = await openCalendar();
-    const halfHour = HOUR / 2;
-    const startsAt = instantOf(Math.floor(Date.now() / halfHour) * halfHour);
+    const startsAt = instantOf(nextStart() - HOUR / 2);
     const slot = await publish(browser, startsAt);
     const entry = { artistId: artist.id, name: 'Anita', email: `anita${artist.id}@example.org` };
     const [{ id: waitlistId }] = await db.insert(waitlistEntries).values(entry).returning();

@@ -92,6 +92,7 @@ describe('the counter', () => {
       .insert(studioGuests)
       .values({ ...stay, memberId: fumi.id, startsAt: at(0, 4), endsAt: at(23, 6) });
     await fumi.busy(at(14), at(16), { studioId: null });
+    await fumi.busy(at(17), at(18), { placeLost: true });
     const gone = await join('Gino', 'GUEST');
     await db
       .insert(studioGuests)

@@ -8,11 +8,11 @@ import { keepsOut, type Occupancy, readOccupancy } from '../../../calendar/chair
 import type { Day } from '../../../calendar/days.ts';
 import { readCalendars, type Taken } from '../../../calendar/person-calendar.ts';
 import { overlap, subtract, type Span } from '../../../calendar/spans.ts';
-import { readStudio, type StudioTimes } from '../../../calendar/studio-times.ts';
+import { readStudio, timesThere, type StudioTimes } from '../../../calendar/studio-times.ts';
 import { usualStations } from '../../../calendar/usual-stations.ts';
 import type { Database } from '../../../database/connect.ts';
 import { readPeople, stationsOf } from '../agenda/agenda.ts';
-import { openingNow, presenceOf, seat, timesThere } from './presence.ts';
+import { openingNow, presenceOf, seat } from './presence.ts';
 
 export async function readCounter(db: Database, member: Member): Promise<CounterSnapshot> {
   const studio = await readStudio(db, member.studioId);

@@ -4,7 +4,7 @@ import { DAY, instantOf } from '../../../base/clock.ts';
 import { daysOf, openHoursOrAllDay, type Day } from '../../../calendar/days.ts';
 import type { PersonCalendar } from '../../../calendar/person-calendar.ts';
 import { intersect, mergeSpans, overlap, subtract, type Span } from '../../../calendar/spans.ts';
-import { hasOtherPlans, usualTimes, type StudioTimes } from '../../../calendar/studio-times.ts';
+import type { StudioTimes } from '../../../calendar/studio-times.ts';
 
 /** How many days ahead to look for a person's return. */
 const DAYS_AHEAD = 14;
@@ -25,22 +25,6 @@ export function openingNow(studio: StudioTimes, now: number): OpeningNow {
 }
 
 type Absence = Pick<CounterBusy, 'reason' | 'until' | 'arrivesOn'>;
-
-/**
- * When a person is in the studio: during their usual hours there, and for every appointment, unless they are
- * away.
- */
-export function timesThere(
-  studio: StudioTimes,
-  personId: string,
-  person: PersonCalendar,
-  days: readonly Day[],
-): Span[] {
-  const booked = person.taken
-    .filter((other) => other.kind === 'APPOINTMENT' && other.studioId === studio.id)
-    .filter((appointment) => !hasOtherPlans(studio, personId, appointment));
-  return mergeSpans([...usualTimes(studio, personId, person, days), ...booked]);
-}
 
 /**
  * Returns how long a person is free from now on. If they are busy or absent, returns when they will be free

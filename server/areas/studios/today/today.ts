@@ -1,5 +1,5 @@
 /** The studio's overview of the day: who works, what needs attention, and which station is free. */
-import { and, eq, inArray, sql } from 'drizzle-orm';
+import { and, eq, inArray } from 'drizzle-orm';
 import type {
   FreeChair,
   RosterEntry,
@@ -14,18 +14,22 @@ import { DAY, instantOf, isoNow, MINUTE } from '../../../base/clock.ts';
 import { HttpError } from '../../../base/errors.ts';
 import { daysOf, type Day } from '../../../calendar/days.ts';
 import { neededMinutes } from '../../../calendar/needed-time.ts';
-import { readCalendars } from '../../../calendar/person-calendar.ts';
 import { intersect, spanOf, type Span } from '../../../calendar/spans.ts';
-import { hasOtherPlans, readStudio, usualTimes, type StudioTimes } from '../../../calendar/studio-times.ts';
+import {
+  hasOtherPlans,
+  readStudio,
+  readStudioCalendar,
+  timesThere,
+  type StudioTimes,
+} from '../../../calendar/studio-times.ts';
 import { stylesOf, zonesOf } from '../../../catalog/values.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import { projects, studioRequests, submissions } from '../../../database/schema/projects.ts';
-import { stations, studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
+import { studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
 import { publicImageUrl } from '../../../media/images.ts';
 import { wantsDate } from '../../../submissions/stages.ts';
 import { isActiveMember, memberName, memberStyles, tattoosHere } from '../../../workplaces/members.ts';
-import { appointmentsIn } from '../../artist-calendar/agenda.ts';
 import { MIN_GAP_MINUTES } from '../../artist-calendar/gaps.ts';
 import { hasExcellentFit, readAssignableMembers, type AssignableMembers } from '../requests/candidates.ts';
 import { readUnanswered, readUnassigned } from '../requests/waiting-requests.ts';
@@ -79,11 +83,6 @@ async function readPeople(db: Database, studioId: string) {
       name: memberName,
       styleSlugs: memberStyles,
       photoUrl: artists.logoUrl,
-      /** Station of a guest whose stay is in progress. */
-      station: sql<string | null>`(
-        SELECT ${stations.name} FROM ${studioGuests} JOIN ${stations} ON ${stations.id} = ${studioGuests.stationId}
-        WHERE ${studioGuests.memberId} = ${studioMembers.id}
-          AND now() BETWEEN ${studioGuests.startsAt} AND ${studioGuests.endsAt} LIMIT 1)`,
     })
     .from(studioMembers)
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
@@ -99,31 +98,24 @@ async function rosterOf(
   people: readonly Person[],
   today: Day,
 ): Promise<RosterEntry[]> {
-  const sessions = await appointmentsIn(db, studio.id, today);
-  const calendars = await readCalendars(
-    db,
-    people.map(({ userId }) => userId),
-    today,
-  );
+  const userIds = people.map(({ userId }) => userId);
+  const { occupancies, stationNames, ...calendar } = await readStudioCalendar(db, studio, userIds, today);
   // Use local time, because the day may be 23 or 25 hours long when the clocks change.
   const minuteOf = (time: number) =>
     time >= today.end ? DAY_MIN : minutesOfDay(studio.zone, Math.max(time, today.start));
 
-  const entries = people.flatMap(({ userId, photoUrl, station, ...known }): RosterEntry[] => {
-    const calendar = calendars.get(userId);
-    if (!calendar) return [];
-    const appointments = sessions
-      .filter(({ personId }) => personId === userId)
-      .filter((appointment) => !hasOtherPlans(studio, userId, appointment));
-    const there: Span[] = [...usualTimes(studio, userId, calendar, [today]), ...appointments];
-    if (!there.length) return [];
-    const keepsHours = calendar.hours.length > 0 || studio.hours.length > 0;
-    const place = appointments.find((session) => session.station)?.station ?? station;
+  const entries = people.flatMap(({ userId, photoUrl, ...known }): RosterEntry[] => {
+    const person = calendar.people.get(userId);
+    const there = person ? timesThere(studio, userId, person, [today]) : [];
+    if (!person || !there.length) return [];
+    const keepsHours = person.hours.length > 0 || studio.hours.length > 0;
+    const seat = occupancies.find(({ personId, stationId }) => personId === userId && stationId);
+    const station = stationNames.get(seat?.stationId ?? null);
     return [
       {
         ...known,
         photoUrl: publicImageUrl(photoUrl),
-        station: studio.hasStations && place ? { name: place } : null,
+        station: station ? { name: station } : null,
         startMin: keepsHours ? minuteOf(Math.min(...there.map(({ start }) => start))) : null,
         endMin: keepsHours ? minuteOf(Math.max(...there.map(({ end }) => end))) : null,
       },
@@ -254,9 +246,9 @@ async function spaceIn(
   const now = Date.now();
   const chairs = await freeChairs(db, studio, { start: now, end: now + 7 * DAY }, MIN_GAP_MINUTES);
   if (!chairs.length) return null;
-  const bench = await readAssignableMembers(db, studio);
-  const sessions = await openSessions(db, bench);
-  const asked = bench.people.filter(({ userId }) => sessions.has(userId));
+  const members = await readAssignableMembers(db, studio);
+  const sessions = await openSessions(db, members);
+  const asked = members.people.filter(({ userId }) => sessions.has(userId));
   const fillersOf = (chair: Span) =>
     asked.filter(({ userId, free }) => {
       const shortest = Math.min(...(sessions.get(userId) ?? [])) * MINUTE;
@@ -268,7 +260,7 @@ async function spaceIn(
     startsAt: instantOf(chair.start),
     endsAt: instantOf(chair.end),
     candidates: fillersOf(chair).map(({ name }) => ({ name: firstWord(name) })),
-    obviousRequests: queue.filter(({ project }) => hasExcellentFit(project, bench)).length,
+    obviousRequests: queue.filter(({ project }) => hasExcellentFit(project, members)).length,
   };
 }
 

@@ -41,7 +41,7 @@ export function moodLabel(stored: StoredName): string {
 export function timingLabel(stored: string | null | undefined): string {
   const text = stored ?? '';
   if (staysAsStored(text)) return text;
-  const timings = [...TIMINGS, TIMING_DETAILS.WITHIN_6_MONTHS];
+  const timings = [...TIMINGS, ...Object.values(TIMING_DETAILS)];
   const timing = timings.find(({ label }) => comparedName(label) === comparedName(text));
   if (!timing) return text;
   const label = translate(timing.label);

@@ -200,8 +200,9 @@ export class NewBooking {
     if (at) return { ...draft, day: at.day, startMin: at.startMin };
 
     const { openMin } = dayHoursOrWeek(first, hours);
-    // A search from today skips guest spots and conventions, because it continues on later days.
-    const away = this.items.all().filter(({ source }) => source === 'context' && first === today);
+    // A search over several days skips guest spots and conventions. If the artist has selected one, it counts as free.
+    const isOneDay = first !== today;
+    const away = isOneDay ? [] : this.items.all().filter(({ source }) => source === 'context');
     const unknown = Array.from({ length: SEARCHED_DAYS }, (_, days) => addDaysToKey(first, days))
       .filter((day) => !this.data.days().has(day))
       .map((day) => ({ day, startMin: 0, endMin: DAY_MIN }));
@@ -215,7 +216,7 @@ export class NewBooking {
       ...CALENDAR_FORM_OPTIONS,
       today,
       nowMin,
-      days: first === today ? SEARCHED_DAYS : 1,
+      days: isOneDay ? 1 : SEARCHED_DAYS,
       hoursOf: (day) => dayHours(day, hours),
     });
     return placed === fromOpening ? draft : placed;
