@@ -343,16 +343,18 @@ function moneyOfCancelled({
   mayBeLost,
   depositCents: amountCents,
   byMail,
+  returnedTo,
 }: {
   artist: string;
   reason?: string;
+  returnedTo?: string | null;
   isPaid?: boolean;
   mayBeLost?: boolean;
   depositCents?: number;
   byMail?: boolean;
 }): string[] {
   if (amountCents && byMail) return [askForDeposit(amountCents, artist)];
-  if (amountCents) return heldDepositLines({ amountCents, isPaid, mayBeLost }, artist);
+  if (amountCents) return heldDepositLines({ amountCents, isPaid, mayBeLost }, artist, Boolean(returnedTo));
   // Emails queued by older versions contain no amount.
   if (isPaid) return [keptDepositText(artist)];
   return reason === 'DEPOSIT_EXPIRED' ? [unconfirmedDepositText(artist)] : [];
@@ -846,8 +848,8 @@ export const REQUEST_TEMPLATES = {
         startsAt: Instant;
         path: string;
         reason?: 'ARTIST' | 'DEPOSIT_EXPIRED' | 'ACCOUNT_DELETED';
-        /** The studio looks for another artist, and another email says so. */
-        isReturned?: boolean;
+        /** The studio that now looks for another artist. */
+        returnedTo?: string | null;
         isPaid?: boolean;
         /** The artist may keep the paid deposit, because the date was cancelled late. */
         mayBeLost?: boolean;
@@ -870,8 +872,13 @@ export const REQUEST_TEMPLATES = {
         cancelledText(data.startsAt),
         translate('Se è ancora nel tuo calendario, toglilo.'),
         ...(data.reason === 'ACCOUNT_DELETED' ? [] : moneyOfCancelled(data)),
+        ...(data.returnedTo
+          ? [
+              `${translate('{studio} cerca un altro artista per il tuo progetto', { studio: data.returnedTo })}.`,
+            ]
+          : []),
         // Until the deposit is settled, the client should talk to this artist.
-        ...(data.mayBeLost || data.isReturned
+        ...(data.mayBeLost || data.returnedTo
           ? []
           : [translate('Su Vellora puoi cercare un’altra data o un altro artista.')]),
       ],

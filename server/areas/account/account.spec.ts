@@ -486,15 +486,13 @@ describe('deleting an account', () => {
     expect(await db.$count(projectReferences, eq(projectReferences.name, name))).toBe(0);
   });
 
-  it('leaves the client’s photos only to artists and studios with an appointment', async () => {
+  it('leaves the client’s photos only to artists with an appointment', async () => {
     const [ida, leo] = [await signUpArtist('Ida Nord'), await signUpArtist('Leo Sud')];
     const { browser, user } = await signUp(app, { email: 'photos@example.org' });
     const [body, detail] = ['/img/body.webp', '/img/detail.webp'];
-    const addPhoto = (projectId: string) =>
-      db.insert(projectReferences).values({ projectId, url: body, kind: 'ZONE_PHOTO' });
     const sendToBoth = async (leosState: 'DECLINED' | 'ACCEPTED') => {
       const { project, submission } = await sendProject(user.id, ida.artist.id);
-      await addPhoto(project.id);
+      await db.insert(projectReferences).values({ projectId: project.id, url: body, kind: 'ZONE_PHOTO' });
       const atLeo = { projectId: project.id, artistId: leo.artist.id, state: leosState };
       const [{ id }] = await db.insert(submissions).values(atLeo).returning();
       const answer = { answerText: 'Ecco', answerAttachments: [detail], answeredAt: days(0) };
@@ -506,17 +504,6 @@ describe('deleting an account', () => {
     };
     const declined = await sendToBoth('DECLINED');
     const booked = await sendToBoth('ACCEPTED');
-    // An artist without a page books outside the request.
-    const studio = await newStudio(db);
-    const member = await joinStudio(app, db, studio.id, 'ARTIST');
-    const atDesk = await newProject(db, { ownerId: user.id, contactEmail: user.email });
-    await addPhoto(atDesk.id);
-    const assigned = { state: 'ASSIGNED', assigneeId: member.id, receivedAt: days(-1) } as const;
-    await db
-      .insert(studioRequests)
-      .values({ ...assigned, studioId: studio.id, projectId: atDesk.id, source: 'STUDIO' });
-    const session = { startsAt: days(1), endsAt: days(2), clientEmail: user.email };
-    await db.insert(calendarEntries).values({ ...session, personId: member.user.id, kind: 'BOOKING' });
 
     expect((await remove(browser)).statusCode).toBe(204);
     const photosAt = async ({ browser }: typeof ida, id: string) => {
@@ -530,9 +517,7 @@ describe('deleting an account', () => {
     expect(await photosAt(ida, booked[0])).toEqual(none);
     expect(await photosAt(leo, booked[1])).toEqual([[body], [detail], [detail]]);
     // The files of photos without a record are deleted.
-    const left = await db.select().from(projectReferences).where(eq(projectReferences.url, body));
-    expect(left).toHaveLength(2);
-    expect(left.some(({ projectId }) => projectId === atDesk.id)).toBe(true);
+    expect(await db.$count(projectReferences, eq(projectReferences.url, body))).toBe(1);
   });
 
   it('leaves a guest’s project unchanged if the email address was never verified', async () => {

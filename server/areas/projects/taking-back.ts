@@ -49,17 +49,17 @@ export function takeProjectBack(
 
 /**
  * Removes the sender's contact details from these projects, deletes photos that no artist needs, and replaces the
- * projects' tokens. Returns their ids.
+ * projects' tokens. Returns the projects' ids.
  */
 export async function anonymizeProjects(tx: Database, where: SQL | undefined): Promise<string[]> {
   await cancelQueuedLinksTo(tx, where);
-  const sent = await tx.select({ id: projects.id }).from(projects).where(where).for('update');
-  const ids = sent.map(({ id }) => id);
-  await deletePhotos(tx, ids);
-  await tx
+  const sent = await tx
     .update(projects)
     .set({ ...NO_CONTACT, publicToken: ANOTHER_KEY })
-    .where(inArray(projects.id, ids));
+    .where(where)
+    .returning({ id: projects.id });
+  const ids = sent.map(({ id }) => id);
+  await deletePhotos(tx, ids);
   // The file name of a photo may reveal who is in it.
   await tx.update(projectReferences).set({ name: '' }).where(inArray(projectReferences.projectId, ids));
   return ids;

@@ -297,9 +297,7 @@ async function unreadTimes(tx: Database, { submission }: LockedSubmission, side:
     .from(threadItems)
     .where(and(eq(threadItems.submissionId, submission.id), gt(threadItems.seq, lastRead)))
     .orderBy(asc(threadItems.seq));
-  // Messages before the request are copies of those to the former artist.
-  const isOther = (item: (typeof items)[number]) => item.side !== side || item.kind === 'BRIEF_RECEIVED';
-  const unanswered = items.slice(items.findLastIndex(isOther) + 1);
+  const unanswered = items.slice(items.findLastIndex((item) => item.side !== side) + 1);
   return unanswered.flatMap(({ kind, createdAt }) => (kind === 'TEXT' ? Date.parse(createdAt) : []));
 }
 

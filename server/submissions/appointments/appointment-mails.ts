@@ -354,7 +354,7 @@ function stillAsked(tx: Database, { submissionId }: EntryRow) {
 
 type Cancellation = Pick<
   TemplateData<'cancelled'>,
-  'reason' | 'isReturned' | 'isPaid' | 'mayBeLost' | 'depositCents'
+  'reason' | 'returnedTo' | 'isPaid' | 'mayBeLost' | 'depositCents'
 >;
 
 /** `replyTo` is the artist's own email address, for clients who can't reach the artist in any other way. */

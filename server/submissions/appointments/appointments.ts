@@ -30,7 +30,7 @@ import { agreedPlacesOf, resolvePlaces, asPlanned, formerPlace } from '../../wor
 import { deadlineOf, isDepositAwaited, leaveToArtist, dateLostAt, readDeposit } from '../deposits.ts';
 import { announceSale, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import { deletePhotos, giveUp } from '../lifecycle/giving-up.ts';
-import { returnOfFormer } from '../lifecycle/reassigning.ts';
+import { returnIfArtistLeft } from '../lifecycle/reassigning.ts';
 import { archiveStudioRequest, reopenStudioRequest } from '../lifecycle/studio-requests.ts';
 import {
   forArtist,
@@ -251,8 +251,8 @@ export async function setAppointmentStatus(
 
 /**
  * Cancels an appointment. Unless the request has another appointment, the request returns to its previous stage, and
- * dates that are still free are offered again. If the artist has left the studio that assigned the request, it returns
- * to the desk instead. Needs the locks of the request and the calendar. `couldCome` comes from `countFitting`, which is
+ * dates that are still free are offered again. If an artist who has left the studio cancels, it returns to the desk
+ * instead. Needs the locks of the request and the calendar. `couldCome` comes from `countFitting`, which is
  * too slow to run under these locks.
  */
 export async function cancelAppointment(
@@ -274,7 +274,7 @@ export async function cancelAppointment(
     .where(eq(calendarEntries.id, entry.id));
   if (entry.stationId) await seatWaiting(tx, entry.studioId, spanOf(entry));
   const held = locked && (await readDeposit(tx, locked.submission.id)).held;
-  let isReturned = false;
+  let returnedTo: string | null = null;
   if (locked) {
     const { submission } = locked;
     const { startsAt } = entry;
@@ -294,17 +294,16 @@ export async function cancelAppointment(
       // A client who has paid a deposit keeps the design and can choose another date.
       if (!held?.isPaid) await releaseDesigns(tx, submission.id);
       // After a no-show, only the artist can offer another date. `offerAgain` would restore dates offered one by one.
-      if (!isPast(startsAt) || entry.placeLost) await offerAgain(tx, submission.id);
+      const isNoShow = isPast(startsAt) && !entry.placeLost;
+      if (!isNoShow) await offerAgain(tx, submission.id);
       await remindAnew(tx, submission.projectId);
-      isReturned = await returnOfFormer(tx, locked);
+      if (!isNoShow && reason === 'ARTIST') returnedTo = await returnIfArtistLeft(tx, locked);
     }
   }
   const why = {
     reason,
-    isReturned,
-    // If the request returns to the studio, the email about that mentions the deposit.
-    ...(held &&
-      !isReturned && { isPaid: held.isPaid, mayBeLost: held.mayBeLost, depositCents: held.amountCents }),
+    returnedTo,
+    ...(held && { isPaid: held.isPaid, mayBeLost: held.mayBeLost, depositCents: held.amountCents }),
   };
   // The client has deleted their account and can't write to the artist here, so add the artist's email address.
   const [artist] =
@@ -435,8 +434,8 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
     const wish = { what: 'MOVE' as const, startsAt, text };
     if (locked) {
       // Puts the request back on the artist's list if it was removed.
-      await leaveToArtist(tx, eq(calendarEntries.submissionId, locked.submission.id));
       await tx.update(submissions).set({ removedAt: null }).where(eq(submissions.id, locked.submission.id));
+      await leaveToArtist(tx, eq(calendarEntries.submissionId, locked.submission.id));
       await addToThread(
         tx,
         locked.submission.id,

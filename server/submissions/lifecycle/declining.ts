@@ -29,9 +29,9 @@ import { checkMove, isOpenStage, REFUSED_STATES, STAGE_VIEWS } from '../stages.t
 import { addToThread } from '../thread-items.ts';
 import { changeCause, closingCause, undoable } from '../undo.ts';
 import { refuseOfFormerStudio } from '../views/former-studios.ts';
-import { announceRequest, openSubmission, type OpenOptions } from './open.ts';
+import { announceRequest, copyMessages, openSubmission, type OpenOptions } from './open.ts';
 import {
-  archiveOfFormer,
+  archiveIfArtistLeft,
   moveStudioRequest,
   refuseIfReassigned,
   reopenStudioRequest,
@@ -81,7 +81,7 @@ export async function decline(
   const { id } = locked.submission;
   const said = { declineReason: reason, declineNote: note, declinedBy: studio, suggestAlternatives };
   await close(tx, locked, 'DECLINED', said);
-  await archiveOfFormer(tx, id);
+  await archiveIfArtistLeft(tx, id);
   await addToThread(tx, id, { side: 'ARTIST', kind: 'DECLINED', text: note, data: { reason, note, studio } });
   const ofDesk = eq(studioRequests.submissionId, id);
   const { userId, displayName: name } = locked.artist;
@@ -164,7 +164,7 @@ async function passOn(
     undo: undoable(passedFrom),
   };
   const passed = before
-    ? await reopenForFormer(tx, before, options)
+    ? await reopenForFormerArtist(tx, before, options)
     : await openSubmission(tx, project, colleague.artistId, options);
   await tellOfHandOver(tx, locked, colleague.name, passed, text);
   return passed;
@@ -187,7 +187,7 @@ async function tellOfHandOver(
 }
 
 /** Reopens the request of an artist who has had this project before. Returns its id. */
-export async function reopenForFormer(
+export async function reopenForFormerArtist(
   tx: Database,
   before: LockedSubmission,
   { passedFrom, originId, isAnnounced, ...notice }: OpenOptions,
@@ -195,7 +195,8 @@ export async function reopenForFormer(
   checkMove('reopen', before.stage);
   await openAgain(tx, before);
   const { submission, project, artist } = before;
-  const { id } = submission;
+  const { id, closedAt } = submission;
+  if (!passedFrom) await copyMessages(tx, submission, closedAt);
   await tx
     .update(submissions)
     .set({ passedFrom: passedFrom ?? null, originId: originId ?? null, receivedAt: isoNow() })

@@ -1,13 +1,7 @@
 import { and, eq, inArray, notInArray } from 'drizzle-orm';
 import { isoNow } from '../../base/clock.ts';
 import type { Database } from '../../database/connect.ts';
-import {
-  projectReferences,
-  projects,
-  studioRequests,
-  submissions,
-  threadItems,
-} from '../../database/schema/projects.ts';
+import { projectReferences, submissions, threadItems } from '../../database/schema/projects.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
 import { readDeposit } from '../deposits.ts';
 import { releaseDesigns } from '../flash-holds.ts';
@@ -17,7 +11,7 @@ import { checkMove, hasDate } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 import { closingCause } from '../undo.ts';
 import { wherePredecessors } from '../views/hand-overs.ts';
-import { archiveOfFormer, hasNoDate } from './studio-requests.ts';
+import { archiveIfArtistLeft } from './studio-requests.ts';
 
 /**
  * Withdraws the request on behalf of its client. Needs its lock. `replyTo` is the email address of a client who has
@@ -32,7 +26,7 @@ export async function giveUp(tx: Database, locked: LockedSubmission, replyTo?: s
     .where(eq(submissions.id, id));
   await withdrawDates(tx, [id]);
   await releaseDesigns(tx, id);
-  await archiveOfFormer(tx, id);
+  await archiveIfArtistLeft(tx, id);
   // If the request was just passed on, drop the emails about that: they would arrive after this one.
   const givers = await tx.select({ id: submissions.id }).from(submissions).where(wherePredecessors(locked));
   await cancelQueued(tx, ...givers.map(({ id }) => closingCause(id)));
@@ -62,12 +56,11 @@ export async function tellOfDeposit(
 }
 
 /**
- * Deletes the photos in projects whose client is leaving. Artists with an appointment, upcoming or past, keep them for
- * touch-ups. Appointments outside the request only count while the project still has its contact details.
+ * Deletes the photos in projects whose client has left. Artists with an appointment, upcoming or past, keep them for
+ * touch-ups.
  */
 export async function deletePhotos(tx: Database, projectIds: string[]): Promise<void> {
-  const { id } = projects;
-  const requests = await lockSubmissions(tx, inArray(id, projectIds));
+  const requests = await lockSubmissions(tx, inArray(submissions.projectId, projectIds));
   const booked = requests.filter(({ stage }) => hasDate(stage)).map(({ project }) => project.id);
   const others = requests.filter(({ stage }) => !hasDate(stage)).map(({ submission }) => submission.id);
   await tx.update(submissions).set({ answerAttachments: [] }).where(inArray(submissions.id, others));
@@ -75,10 +68,8 @@ export async function deletePhotos(tx: Database, projectIds: string[]): Promise<
     .update(threadItems)
     .set({ attachments: [] })
     .where(and(inArray(threadItems.submissionId, others), eq(threadItems.side, 'CLIENT')));
-  const unbooked = tx
-    .select({ id })
-    .from(projects)
-    .leftJoin(studioRequests, eq(studioRequests.projectId, id))
-    .where(and(inArray(id, projectIds), notInArray(id, booked), hasNoDate(tx)));
-  await tx.delete(projectReferences).where(inArray(projectReferences.projectId, unbooked));
+  const { projectId } = projectReferences;
+  await tx
+    .delete(projectReferences)
+    .where(and(inArray(projectId, projectIds), notInArray(projectId, booked)));
 }

@@ -1,4 +1,5 @@
-import { and, eq } from 'drizzle-orm';
+import { and, eq, gt, lte, ne } from 'drizzle-orm';
+import type { Instant } from '../../../contract/shared.ts';
 import { shortClient } from '../../../src/app/domain/short-texts.ts';
 import { isoNow } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
@@ -7,7 +8,7 @@ import { artists } from '../../database/schema/artists.ts';
 import { keptReplies, submissions, threadItems } from '../../database/schema/projects.ts';
 import { cancelQueued, enqueueMail } from '../../outbox/enqueue.ts';
 import { holdDesign } from '../flash-holds.ts';
-import { isStillHere } from '../locked-submission.ts';
+import { isStillHere, type SubmissionRow } from '../locked-submission.ts';
 import type { ProjectRow } from '../project-access.ts';
 import { addToThread } from '../thread-items.ts';
 import { closingCause, type Undoable } from '../undo.ts';
@@ -17,8 +18,6 @@ export interface OpenOptions {
   /** Id of the colleague's request that this one continues. */
   readonly passedFrom?: string;
   readonly originId?: string;
-  /** Id of the request from which the studio took the project. The next artist gets the client's messages from there. */
-  readonly takenFrom?: string;
   /** The colleague who passed the request on, and their note to the artist. */
   readonly giver?: { readonly name: string; readonly note: string | null };
   /** Delays the artist's email for as long as the action can be undone. */
@@ -37,7 +36,7 @@ export async function openSubmission(
   tx: Database,
   project: ProjectRow,
   artistId: string,
-  { passedFrom, originId, takenFrom, isAnnounced, ...notice }: OpenOptions = {},
+  { passedFrom, originId, isAnnounced, ...notice }: OpenOptions = {},
 ): Promise<string> {
   const [opened] = await tx
     .insert(submissions)
@@ -54,7 +53,8 @@ export async function openSubmission(
   if (!artist) throw new HttpError('TARGET_CLOSED');
 
   await dropRefusal(tx, project.id, artist.slug);
-  if (takenFrom) await copyMessages(tx, takenFrom, id);
+  // An artist who passes a request on writes a note instead.
+  if (!passedFrom) await copyMessages(tx, { id, projectId: project.id });
   await addToThread(tx, id, { side: 'CLIENT', kind: 'BRIEF_RECEIVED', data: { sizeCm: project.sizeCm } });
   if (!(await holdDesign(tx, project, { id, artistId }))) throw new HttpError('FLASH_TAKEN');
   if (!isAnnounced) await announceRequest(tx, project, { id, userId: artist.userId }, notice);
@@ -62,16 +62,34 @@ export async function openSubmission(
   return id;
 }
 
-/** Copies what the client has written, with its time. */
-async function copyMessages(tx: Database, from: string, to: string): Promise<void> {
-  const { submissionId, seq, side, kind, text, attachments, createdAt } = threadItems;
+/**
+ * Copies what the client has written to the project's former artists, with its time. With `since`, only later messages.
+ */
+export async function copyMessages(
+  tx: Database,
+  { id, projectId }: Pick<SubmissionRow, 'id' | 'projectId'>,
+  since?: Instant | null,
+): Promise<void> {
+  const { submissionId, side, kind, text, attachments, createdAt } = threadItems;
   const messages = await tx
-    .select({ side, kind, text, attachments, createdAt })
+    // Several former artists may have copies of the same message.
+    .selectDistinctOn([createdAt, text], { side, kind, text, attachments, createdAt })
     .from(threadItems)
-    .where(and(eq(submissionId, from), eq(side, 'CLIENT'), eq(kind, 'TEXT')))
-    .orderBy(seq);
+    .innerJoin(submissions, eq(submissions.id, submissionId))
+    .where(
+      and(
+        eq(submissions.projectId, projectId),
+        ne(submissions.id, id),
+        eq(side, 'CLIENT'),
+        eq(kind, 'TEXT'),
+        // Messages after the end of a request are about its deposit.
+        lte(createdAt, submissions.closedAt),
+        since ? gt(createdAt, since) : undefined,
+      ),
+    )
+    .orderBy(createdAt, text);
   if (!messages.length) return;
-  await tx.insert(threadItems).values(messages.map((message) => ({ ...message, submissionId: to })));
+  await tx.insert(threadItems).values(messages.map((message) => ({ ...message, submissionId: id })));
 }
 
 /** Drops the unsent email about an earlier refusal, as the artist has the project again. */

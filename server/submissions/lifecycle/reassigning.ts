@@ -1,4 +1,4 @@
-import { and, eq, isNull } from 'drizzle-orm';
+import { and, eq, exists, isNull } from 'drizzle-orm';
 import type { Database } from '../../database/connect.ts';
 import { studioRequests, submissions } from '../../database/schema/projects.ts';
 import { studios } from '../../database/schema/studios.ts';
@@ -17,9 +17,9 @@ import type { ProjectRow } from '../project-access.ts';
 import { isOpenStage, STAGE_VIEWS } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 import { closingCause, undoable } from '../undo.ts';
-import { close, reopenForFormer } from './declining.ts';
+import { close, reopenForFormerArtist } from './declining.ts';
 import { openSubmission } from './open.ts';
-import { WITH_NOBODY } from './studio-requests.ts';
+import { colleaguesFor, WITH_NOBODY } from './studio-requests.ts';
 
 interface Assignment {
   /** Null for a member without an artist page. */
@@ -45,11 +45,8 @@ export async function reassign(
   const left = from && isOpenStage(from.stage) ? from : null;
   if (left) await takeBack(tx, left, studioName);
   let opened: string | null = null;
-  if (before) opened = await reopenForFormer(tx, before, { isAnnounced: true });
-  else if (artistId) {
-    const takenFrom = from?.submission.id;
-    opened = await openSubmission(tx, project, artistId, { isAnnounced: true, takenFrom });
-  }
+  if (before) opened = await reopenForFormerArtist(tx, before, { isAnnounced: true });
+  else if (artistId) opened = await openSubmission(tx, project, artistId, { isAnnounced: true });
   // If the former artist has declined, the client has been told so, or is about to be.
   const former = left ?? (from?.stage === 'declined' && from !== before ? from : null);
   if (former) {
@@ -77,23 +74,29 @@ export async function returnToStudio(tx: Database, locked: LockedSubmission, stu
 }
 
 /**
- * Returns an open request to the studio's desk if its artist has left the studio, and notifies the desk. Resolves to
- * false if the request stays with the artist. Needs its lock.
+ * Returns an open request to the studio's desk if its artist has left the studio and another one can take it. Notifies
+ * the desk. Resolves to the studio's name, or to null if the request stays with the artist. Needs its lock.
  */
-export async function returnOfFormer(tx: Database, locked: LockedSubmission): Promise<boolean> {
-  const { submission, project } = locked;
-  if (!clientOf(project)) return false;
+export async function returnIfArtistLeft(
+  tx: Database,
+  { submission, project, artist }: LockedSubmission,
+): Promise<string | null> {
+  if (!clientOf(project)) return null;
   const { studioId, submissionId, assigneeId } = studioRequests;
-  const ofFormer = and(eq(submissionId, submission.id), isNull(assigneeId));
+  const ofFormer = and(
+    eq(submissionId, submission.id),
+    isNull(assigneeId),
+    exists(colleaguesFor(tx, artist.userId)),
+  );
   const [studio] = await tx
     .update(studioRequests)
     .set(WITH_NOBODY)
     .from(studios)
     .where(and(ofFormer, eq(studios.id, studioId), isOpenStudio))
     .returning({ id: studios.id, name: studios.name });
-  if (!studio) return false;
-  await returnToStudio(tx, await lockSubmission(tx, eq(submissions.id, submission.id)), studio.name);
+  if (!studio) return null;
+  await takeBack(tx, await lockSubmission(tx, eq(submissions.id, submission.id)), studio.name);
   const data = forDesk(studio, project);
   await tellStudio(tx, studio.id, 'NEW_REQUEST', { template: 'studio-request', data });
-  return true;
+  return studio.name;
 }

@@ -54,7 +54,7 @@ export async function archiveStudioRequest(
  * request, so this matches by account, email address or name. Appointments made before the request arrived, or before
  * the assignee declined it, are for something else. For queries that join `projects`.
  */
-export function hasNoDate(db: Database) {
+function hasNoDate(db: Database) {
   const { personId, kind, createdAt, clientUserId, clientEmail, clientName } = calendarEntries;
   // Appointments entered in the studio's agenda may only have the client's name.
   const hasTheirName = sql`(${clientEmail} IS NULL AND lower(${clientName}) = lower(${projects.contactName}))`;
@@ -164,7 +164,7 @@ export async function openAssigned(tx: Database, userId: string, artistId: strin
 }
 
 /** Archives the desk's record of a request that ended after its artist had left the studio. */
-export async function archiveOfFormer(tx: Database, submissionId: string): Promise<void> {
+export async function archiveIfArtistLeft(tx: Database, submissionId: string): Promise<void> {
   const { state, assigneeId } = studioRequests;
   await tx
     .update(studioRequests)
@@ -187,24 +187,18 @@ export const WITH_NOBODY = {
 } as const;
 
 /**
- * Notifies the studio's desk that a member has declined a request that it had assigned. If a colleague can take the
- * request, makes the desk look for one, and returns the studio's name. Otherwise returns null.
+ * Subquery for the members, except this user, who can take the studio's request and haven't declined it. For queries of
+ * `studioRequests`.
  */
-export async function returnDeclined(
-  tx: Database,
-  request: SQL,
-  { userId, name }: { userId: string; name: string },
-  answer: Pick<TemplateData<'studio-declined'>, 'reason' | 'note'>,
-  undo: Undoable,
-): Promise<string | null> {
-  const { id, studioId, projectId, state } = studioRequests;
+export function colleaguesFor(tx: Database, userId: string) {
+  const { studioId, projectId } = studioRequests;
   const refusal = tx
     .select({ id: submissions.id })
     .from(submissions)
     .where(
       and(eq(submissions.projectId, projectId), eq(submissions.artistId, artists.id), isDeclinedByArtist),
     );
-  const colleague = tx
+  return tx
     .select({ id: studioMembers.id })
     .from(studioMembers)
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
@@ -216,12 +210,26 @@ export async function returnDeclined(
         notExists(refusal),
       ),
     );
+}
+
+/**
+ * Notifies the studio's desk that a member has declined a request that it had assigned. If a colleague can take the
+ * request, makes the desk look for one, and returns the studio's name. Otherwise returns null.
+ */
+export async function returnDeclined(
+  tx: Database,
+  request: SQL,
+  { userId, name }: { userId: string; name: string },
+  answer: Pick<TemplateData<'studio-declined'>, 'reason' | 'note'>,
+  undo: Undoable,
+): Promise<string | null> {
+  const { id, studioId, projectId, state } = studioRequests;
   const [declined] = await tx
     .select({
       studio: { id: studios.id, name: studios.name },
       project: projects,
       deskRequestId: id,
-      hasColleague: sql<boolean>`${exists(colleague)}`,
+      hasColleague: sql<boolean>`${exists(colleaguesFor(tx, userId))}`,
     })
     .from(studioRequests)
     .innerJoin(studios, eq(studios.id, studioId))

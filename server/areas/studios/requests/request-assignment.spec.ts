@@ -29,6 +29,7 @@ import {
 } from '../../../database/schema/studios.ts';
 import { TEMPLATES, type TemplateData } from '../../../outbox/templates.ts';
 import { setAppointmentStatus } from '../../../submissions/appointments/appointments.ts';
+import { releaseUnpaidDates } from '../../../submissions/appointments/deadlines.ts';
 import { declineRequests } from '../../../submissions/lifecycle/declining.ts';
 import { statusAtStudios } from '../../../submissions/lifecycle/studio-requests.ts';
 import { withdraw } from '../../../submissions/proposals/client-responses.ts';
@@ -181,7 +182,7 @@ it('assigns a request to one artist, then to another, and back', async () => {
   await db.delete(outbox);
 });
 
-it('shows the next artist once, without an email, what the client has written to the former one', async () => {
+it('shows each artist of a studio, once and without an email, what the client has written to the others', async () => {
   const id = await arrive({ entryMode: 'STUDIO' });
   /** Writes to the artist who has the request, from both sides. */
   const write = async (text: string) => {
@@ -198,15 +199,23 @@ it('shows the next artist once, without an email, what the client has written to
     const said = items.filter(({ kind, mine }) => kind === 'TEXT' && !mine);
     return [unread, ...said.map(({ text, attachments }) => `${text} ${attachments.length}`)];
   };
-  await assign(id, nina);
+  const lia = await artist('Lia Verdi', ['fineline']);
+  await assign(id, lia);
   await write('Nichel');
   await assign(id, bruno);
   expect(
     await db.$count(outbox, and(eq(outbox.template, 'client-message'), eq(outbox.userId, bruno.user.id))),
   ).toBe(0);
   expect(await readAs(bruno)).toEqual([1, 'Nichel 1']);
+
+  // Lia gets the request back, and leaves the studio.
+  await write('Lattice');
+  await assign(id, lia);
+  expect(await readAs(lia)).toEqual([2, 'Nichel 1', 'Lattice 1']);
+  await lia.browser.call('DELETE', `/studios/${studio.id}/team/${lia.id}`);
+  expect((await read(id)).state).toBe('UNASSIGNED');
   await assign(id, nina);
-  expect(await readAs(nina)).toEqual([1, 'Nichel 1']);
+  expect(await readAs(nina)).toEqual([2, 'Nichel 1', 'Lattice 1']);
   await db.delete(projects);
   await db.delete(outbox);
 });
@@ -604,15 +613,10 @@ it('reopens a closed request in its former state, and drops the email to the cli
   expect(await newsOfNina()).toEqual(['artist-assigned']);
 
   const unassigned = await arrive();
-  const isUnassigned = eq(studioRequests.id, unassigned);
-  const waiting = { unassignedSince: isoNow(-2 * DAY), remindedAt: isoNow(-DAY) };
-  await db.update(studioRequests).set(waiting).where(isUnassigned);
   await desk.browser.post(at(unassigned, 'archive'));
   expect(await refusals()).toEqual([true, false]);
   await desk.browser.post(at(unassigned, 'reopen'));
-  expect(await refusals()).toEqual([true, true]);
-  const [undone] = await db.select().from(studioRequests).where(isUnassigned);
-  expect(undone).toMatchObject({ state: 'UNASSIGNED', ...waiting });
+  expect([(await read(unassigned)).state, await refusals()]).toEqual(['UNASSIGNED', [true, true]]);
 
   // Once it's too late for an undo, the artist gets the request anew, unless the desk gives it to a colleague at once.
   for (const next of [nina, bruno]) {
@@ -964,7 +968,7 @@ it('returns closed requests in batches, most recently closed first', async () =>
   ]);
 });
 
-/** Assigns a request to this artist, whose client then books a date and pays the deposit. */
+/** Assigns a request to this artist, whose client then books a date. The artist confirms the deposit. */
 async function bookAndPay(member: typeof nina) {
   const id = await arrive({ entryMode: 'STUDIO', targetStudioId: studio.id });
   await assign(id, member);
@@ -977,7 +981,7 @@ async function bookAndPay(member: typeof nina) {
   const [date] = await db.select().from(calendarEntries).where(ofRequest);
   await setAppointmentStatus(db, member.artist, date.id, 'CONFIRMED');
   const cancel = () => setAppointmentStatus(db, member.artist, date.id, 'CANCELLED');
-  return { id, submissionId, cancel };
+  return { id, submissionId, ofRequest, cancel };
 }
 
 it.each([false, true])(
@@ -1015,18 +1019,45 @@ it('returns a request to the desk when an artist who has left the studio cancels
   await cancel();
   const paid = { artist: { displayName: 'Lia Verdi' }, amountCents: 8000, isPaid: true };
   expect(await read(id)).toMatchObject({ state: 'UNASSIGNED', leftDeposits: [paid] });
-  const thread = (await lia.browser.get(`/studio/requests/${submissionId}/thread`)).json<Thread>();
-  expect(thread.closed).toBe(false);
-  const mails = await db.select().from(outbox).where(eq(outbox.channel, 'MAIL'));
-  expect(new Map(mails.map(({ template, toEmail }) => [template, toEmail]))).toEqual(
-    new Map([
-      ['studio-request', desk.user.email],
-      ['returned', 'marta@example.org'],
-      ['cancelled', 'marta@example.org'],
-    ]),
-  );
-  // The email about the date doesn't suggest another artist, because the studio looks for one.
-  const cancelled = mails.find(({ template }) => template === 'cancelled');
-  const { lines } = TEMPLATES.cancelled.write(cancelled?.data as TemplateData<'cancelled'>);
-  expect(lines.join()).not.toContain('un altro artista');
+  const mails = await db.select().from(outbox).where(eq(outbox.channel, 'MAIL')).orderBy(outbox.template);
+  expect(mails.map(({ template, toEmail }) => [template, toEmail])).toEqual([
+    ['cancelled', 'marta@example.org'],
+    ['studio-request', desk.user.email],
+  ]);
+  const { lines } = TEMPLATES.cancelled.write(mails[0].data as TemplateData<'cancelled'>);
+  expect(lines.slice(-2)).toEqual([
+    'Hai versato una caparra di 80 €: per parlarne scrivi a Lia Verdi.',
+    'Ago Nero cerca un altro artista per il tuo progetto.',
+  ]);
+
+  // What the client writes to Lia about the deposit stays between them.
+  const atLia = eq(submissions.id, submissionId);
+  const iban = { text: 'Il mio IBAN', clientMessageId: 'iban', attachments: [] };
+  await postMessage(db, atLia, 'CLIENT', iban);
+  await assign(id, nina);
+  const own = `/studio/requests/${(await read(id)).submissionId}/thread`;
+  const { items } = (await nina.browser.get(own)).json<Thread>();
+  expect(items.map(({ kind }) => kind)).toEqual(['BRIEF_RECEIVED']);
+});
+
+it.each<[string, Partial<typeof calendarEntries.$inferInsert>]>([
+  ['the client didn’t come', { placeLost: false, startsAt: isoNow(-DAY), endsAt: isoNow(DAY) }],
+  [
+    'the deposit wasn’t paid in time',
+    {
+      placeLost: false,
+      status: 'PENDING',
+      depositState: 'DUE',
+      depositDueAt: isoNow(-1),
+      depositRelease: true,
+    },
+  ],
+])('leaves a request with an artist who has left the studio if %s', async (_case, change) => {
+  const lia = await artist('Lia Verdi', ['fineline']);
+  const { id, ofRequest, cancel } = await bookAndPay(lia);
+  await lia.browser.call('DELETE', `/studios/${studio.id}/team/${lia.id}`);
+  await db.update(calendarEntries).set(change).where(ofRequest);
+  await (change.depositRelease ? releaseUnpaidDates(db) : cancel());
+  const [{ status }] = await db.select().from(calendarEntries).where(ofRequest);
+  expect([status, (await read(id)).state]).toEqual(['CANCELLED', 'ASSIGNED']);
 });

@@ -191,7 +191,7 @@ async function memberAt(tx: Database, { studioId }: Member, id: string) {
 
 /**
  * Returns a leaving member's open requests to the desk, and those for which it is looking for another artist. Archives
- * the other closed ones. Requests with a date stay with the member until it is cancelled (`returnOfFormer`). Resolves to
+ * the other closed ones. Requests with a date stay with the member until it is cancelled (`returnIfArtistLeft`). Resolves to
  * true if the desk has to assign any again. The caller must hold the studio's lock.
  */
 export async function returnRequests(tx: Database, memberId: string, studioName: string): Promise<boolean> {
@@ -388,9 +388,7 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
       // Artists undo their own refusal, which has left the request at the desk.
       if (current) return reopen(tx, current);
       await cancelQueued(tx, closingCause(id));
-      // From now on, the client's waiting time counts from the assignment again.
-      const asBefore = { declinedAt: null, unassignedSince: row.receivedAt };
-      await tx.update(studioRequests).set(asBefore).where(eq(studioRequests.id, id));
+      await tx.update(studioRequests).set({ declinedAt: null }).where(eq(studioRequests.id, id));
     }
     if (row.state !== 'ARCHIVED' || !row.archivedAt) return;
     refuseIfClientGone(project);
@@ -399,15 +397,12 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
     const isHeld = current
       ? assignee || hasDate(current.stage)
       : assignee && (!assignee.artistId || (await isAgreedOutside(tx, id)));
-    const isUndo = !isPast(row.archivedAt, UNDO_TIME);
-    const { unassignedSince, remindedAt } = row;
     await tx
       .update(studioRequests)
       .set({
         archivedAt: null,
         archiveReason: null,
         ...(isHeld ? { state: 'ASSIGNED', ...WAITING_ANEW } : WITH_NOBODY),
-        ...(isUndo && { unassignedSince, remindedAt }),
       })
       .where(eq(studioRequests.id, id));
     // Keep the request declined if the artist had declined it before the desk closed it.
@@ -415,7 +410,7 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
     const declined = closedAt && closedAt >= row.archivedAt ? current : null;
     if (!assignee || (assignee.artistId && !declined)) return;
     if (declined) await reopen(tx, declined);
-    if (isUndo) return;
+    if (!isPast(row.archivedAt, UNDO_TIME)) return;
     // It's too late for an undo, so the artist is notified as if the request were new.
     await tellAssignee(tx, member, held, assignee, declined?.submission.id ?? null, undoable(id));
   });
