@@ -86,13 +86,16 @@ export async function followArtists(tx: Database, isTheirs: SQL | undefined): Pr
   for (const [index, { entry, isGone }] of coming.entries()) {
     const { agreed, plan, canFollow } = places[index];
     const { venue, city } = agreed;
+    // Once the artist has left the studio, it no longer sees the appointment.
     const place = canFollow
       ? plan
       : { ...entry, ...(isGone && { studioId: null, venue, city }), placeLost: true };
     if (PLACE.every((field) => place[field] === entry[field])) continue;
-    const hasLeft = entry.studioId && entry.studioId !== place.studioId;
-    const left = hasLeft && { leftStudioId: entry.studioId };
-    await relocate(tx, entry, place, { ...left, ...(!canFollow && LOST) });
+    const left = entry.studioId !== place.studioId && entry.studioId;
+    await relocate(tx, entry, place, {
+      leftStudioId: left || entry.leftStudioId,
+      ...(!canFollow && LOST),
+    });
   }
 }
 
