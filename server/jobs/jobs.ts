@@ -85,6 +85,11 @@ export const JOBS: readonly Job[] = [
     run: ({ db }) => remindOfWaitingClients(db),
   },
   {
+    name: 'assigned studio requests without an assignee',
+    every: HOUR,
+    run: ({ db }) => repairUnassigned(db),
+  },
+  {
     name: 'requests without an artist',
     every: 5 * MINUTE,
     byDay: true,
@@ -108,12 +113,6 @@ const BACKFILLS: readonly (Job & { readonly olderThan: string })[] = [
     name: 'drawings without a background',
     olderThan: '0099_pictures_with_a_ground.sql',
     run: ({ db, settings }) => addMissingBackgrounds(db, settings.dataDir),
-  },
-  {
-    name: 'assigned studio requests without an assignee',
-    olderThan: '0170_old_news.sql',
-    every: DAY,
-    run: ({ db }) => repairUnassigned(db),
   },
 ];
 

@@ -682,7 +682,7 @@ it('returns a reopened request to the desk if its artist has deleted it or close
     await desk.browser.post(at(id, 'reopen'));
     expect(await read(id)).toMatchObject({ state: 'UNASSIGNED', submissionId: null });
 
-    // Older versions left such requests in this state.
+    // Concurrent changes may leave such requests in this state.
     await db.update(studioRequests).set({ state: 'ASSIGNED' });
     await repairUnassigned(db);
     expect((await read(id)).state).toBe('UNASSIGNED');

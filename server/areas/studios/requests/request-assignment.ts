@@ -228,8 +228,8 @@ export async function returnRequests(tx: Database, memberId: string, studioName:
 }
 
 /**
- * Repairs requests that are marked as assigned but have no assignee. They were reopened after the artist had
- * closed their account.
+ * Returns requests to the desk that are marked as assigned but have no assignee. An unknown race
+ * leaves a few of them, after a client has sent a project directly to a member who then leaves.
  */
 export async function repairUnassigned(db: Database): Promise<void> {
   const { state, assigneeId, submissionId } = studioRequests;
