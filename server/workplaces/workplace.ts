@@ -315,6 +315,12 @@ const isSamePlace = (before: Place, now: Place): boolean =>
   (!before.city || isSameCity(before.city, now.city)) &&
   isSameName(before.address ?? before.venue, now.address ?? now.venue);
 
+interface AgreedAppointment extends PlannedSession, AgreedPlace {
+  readonly journeyId: string | null;
+  readonly placeLost: boolean;
+  readonly leftStudioId: string | null;
+}
+
 /**
  * Compares where appointments were agreed with where their artists are now going to be (`plan`):
  * - `isThere`: the artist will be at the agreed place.
@@ -327,24 +333,29 @@ export async function checkPlaces(db: Database, appointments: readonly AgreedApp
   return appointments.map((appointment, index) => {
     const [plan, before, now] = [plans[index], agreed[index], planned[index]];
     const isThere = isSamePlace(before, now);
-    const isSameJourney = plan.journeyId !== null && plan.journeyId === appointment.journeyId;
-    // On another journey or at home, a city alone isn't enough: clients wouldn't find the artist.
-    const isNearby = isSameJourney
-      ? !isOtherCity(before.city, now.city)
-      : isSameCity(before.city, now.city) && now.venue !== null;
-    // The studio has cancelled a visit that the artist still announces.
-    const isOnlyAnnounced = plan.journeyId !== null && plan.studioId === null;
-    const isSameStudio = isSameName(before.venue, now.venue) && isSameCity(before.city, now.city);
-    const isTurnedAway = isOnlyAnnounced && studioOf(appointment) !== null && isSameStudio;
-    return { agreed: before, plan, isThere, canFollow: (isThere || isNearby) && !isTurnedAway };
+    const isOnSameJourney = plan.journeyId !== null && plan.journeyId === appointment.journeyId;
+    // On the same journey, the artist may only have corrected the city's name.
+    const isNear = isOnSameJourney ? !isOtherCity(before.city, now.city) : isNearby(before, now);
+    const canFollow = (isThere || isNear) && !isTurnedAway(appointment, plan, before, now);
+    return { agreed: before, plan, isThere, canFollow };
   });
 }
 
-type AgreedAppointment = PlannedSession & AgreedPlace & { readonly leftStudioId: string | null };
+/** Whether clients can be sent to the new place: it is in the same city, and has a name by which they can find it. */
+const isNearby = (before: Place, now: Place) => isSameCity(before.city, now.city) && now.venue !== null;
 
-/** The studio in which the appointment was agreed, even if the artist has left it since. */
-const studioOf = ({ studioId, placeLost, leftStudioId }: AgreedAppointment) =>
-  studioId ?? (placeLost ? leftStudioId : null);
+/** Whether the studio has cancelled a visit that the artist still announces. */
+function isTurnedAway(
+  { studioId, placeLost, leftStudioId }: AgreedAppointment,
+  plan: Required<AgreedPlace>,
+  before: Place,
+  now: Place,
+): boolean {
+  const wasInStudio = studioId !== null || (placeLost && leftStudioId !== null);
+  const isOnlyAnnounced = plan.journeyId !== null && plan.studioId === null;
+  const isSameStudio = isSameName(before.venue, now.venue) && isSameCity(before.city, now.city);
+  return wasInStudio && isOnlyAnnounced && isSameStudio;
+}
 
 /** Whether the cities certainly differ. An unknown name may be a typo or a nearby village. */
 export const isOtherCity = (city: string | null | undefined, other: string | null) =>
