@@ -4,10 +4,10 @@ import { Body, Nullable, OneNumberOf, OneOf, Text } from './schema.ts';
 import {
   BooksStatus,
   Cents,
-  ProjectTokensQuery,
   Instant,
   MinuteOfDay,
   Named,
+  ProjectTokensQuery,
   Slug,
   TypedEmail,
   Uuid,

@@ -15,9 +15,9 @@ import { DAY, HOUR, isoNow, MINUTE } from './clock.ts';
 import { describeError, HttpError } from './errors.ts';
 import {
   addHits,
-  countWithinLimits,
   counterOf,
   countersOf,
+  countWithinLimits,
   readAllowedFrom,
   type Counter,
   type Limit,

@@ -4,7 +4,7 @@
  */
 import { and, asc, eq, inArray, isNotNull, isNull, lte, sql } from 'drizzle-orm';
 import { DAY, HOUR, isoNow, isPast } from '../base/clock.ts';
-import { countWithinLimits, countersOf, type Limit } from '../base/rate-counters.ts';
+import { countersOf, countWithinLimits, type Limit } from '../base/rate-counters.ts';
 import { callerOf, currentRequest } from '../base/rate-limits.ts';
 import type { Database } from '../database/connect.ts';
 import { EMPTIED, outbox } from '../database/schema/accounts.ts';

@@ -20,7 +20,7 @@ import { openTestApp } from '../testing.ts';
 import { Browser } from '../testing/people.ts';
 import { joinStudio, newStudio } from '../testing/studios.ts';
 import { inDays, newRequest, workEveryDay } from '../testing/submissions.ts';
-import { resolvePlaces, placeLine, workplacesOf } from './workplace.ts';
+import { placeLine, resolvePlaces, workplacesOf } from './workplace.ts';
 
 const { app, db } = await openTestApp();
 

@@ -31,7 +31,7 @@ import { sessions, users } from '../../database/schema/accounts.ts';
 import { studioMembers } from '../../database/schema/studios.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
 import { createArtist } from '../artist-work/new-artist.ts';
-import { mailProofLink, hashNewPassword, personName } from '../sign-in/accounts.ts';
+import { hashNewPassword, mailProofLink, personName } from '../sign-in/accounts.ts';
 import { maskedIp } from '../sign-in/device.ts';
 import { issueLink, killLinks, linkCause, pendingEmail } from '../sign-in/links.ts';
 import { isPassword } from '../sign-in/passwords.ts';

@@ -10,7 +10,7 @@ import type { Database } from '../../database/connect.ts';
 import { alertRules } from '../../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
 import { openSlots } from '../../database/schema/calendar.ts';
-import { journeyOn, cityOn } from '../../workplaces/workplace.ts';
+import { cityOn, journeyOn } from '../../workplaces/workplace.ts';
 import { isNotOffered } from '../artist-calendar/slot-offers.ts';
 import { announcedStays } from '../boards/stays.ts';
 import { ARTIST, BATCH_SIZE, isUnheard, type DueAlert } from './fulfilled.ts';

@@ -1,5 +1,5 @@
 import { AppointmentList, IcsQuery, RescheduleRequestBody } from '../../../contract/projects.ts';
-import { ProjectTokensQuery, IdParams } from '../../../contract/shared.ts';
+import { IdParams, ProjectTokensQuery } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import { localeOf } from '../../base/languages.ts';
 import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';

@@ -9,7 +9,7 @@ import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
 import { isToldByDesk } from '../../submissions/appointments/desk-notices.ts';
-import { depositNote, isDepositAwaited, dateLostAt, readDeposit } from '../../submissions/deposits.ts';
+import { dateLostAt, depositNote, isDepositAwaited, readDeposit } from '../../submissions/deposits.ts';
 import { sessionToContinue } from '../../submissions/offered-dates.ts';
 import { CLOSED_STATES } from '../../submissions/stages.ts';
 import { lostRequests } from '../../submissions/views/former-studios.ts';

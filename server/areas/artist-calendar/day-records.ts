@@ -17,7 +17,7 @@ import { zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { busyTimes, calendarEntries, unavailablePeriods } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
-import { journeys, journeyOrder } from '../../workplaces/workplace.ts';
+import { journeyOrder, journeys } from '../../workplaces/workplace.ts';
 
 /** The shortest free time to show, in minutes. */
 const SHORTEST_FREE = 30;

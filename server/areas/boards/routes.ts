@@ -16,7 +16,7 @@ import {
   WalkInsQuery,
   WantedPost,
 } from '../../../contract/discovery.ts';
-import { ProjectTokensQuery, IdParams } from '../../../contract/shared.ts';
+import { IdParams, ProjectTokensQuery } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import { HttpError } from '../../base/errors.ts';
 import { localeOf } from '../../base/languages.ts';

@@ -22,7 +22,7 @@ import { artists } from '../../database/schema/artists.ts';
 import { openSlotClaims, openSlots } from '../../database/schema/calendar.ts';
 import { publicImageUrl } from '../../media/images.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
-import { journeyOn, cityOn, dayOf } from '../../workplaces/workplace.ts';
+import { cityOn, dayOf, journeyOn } from '../../workplaces/workplace.ts';
 import type { Sender } from '../projects/sending.ts';
 
 const NEAR_KM = 50;

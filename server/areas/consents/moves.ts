@@ -9,7 +9,7 @@ import type { Database } from '../../database/connect.ts';
 import { calendarEntries, consents } from '../../database/schema/calendar.ts';
 import { cancelQueued, enqueueMail } from '../../outbox/enqueue.ts';
 import { appointmentMail, consentCause } from '../../submissions/appointments/appointment-mails.ts';
-import { whereForm, isKnownAsMinor, UNTOUCHED } from './forms.ts';
+import { isKnownAsMinor, UNTOUCHED, whereForm } from './forms.ts';
 
 type Standing = Pick<typeof consents.$inferSelect, keyof typeof UNTOUCHED>;
 type Changes = Partial<typeof consents.$inferSelect>;

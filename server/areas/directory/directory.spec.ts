@@ -25,7 +25,7 @@ import { openTestApp } from '../../testing.ts';
 import { Browser, signUp } from '../../testing/people.ts';
 import { newStudio } from '../../testing/studios.ts';
 import { newArtist } from '../../testing/submissions.ts';
-import { sortingDate, refreshNextDates } from './next-dates.ts';
+import { refreshNextDates, sortingDate } from './next-dates.ts';
 
 const { app, db } = await openTestApp();
 const guest = new Browser(app);

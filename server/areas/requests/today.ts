@@ -18,7 +18,7 @@ import { isAnyOf } from '../../database/is-any-of.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
-import { deadlineOf, isDepositDue, dateLostAt } from '../../submissions/deposits.ts';
+import { dateLostAt, deadlineOf, isDepositDue } from '../../submissions/deposits.ts';
 import { choosableDates } from '../../submissions/offered-dates.ts';
 import { isBookedElsewhere } from '../../submissions/stages.ts';
 import { isLate, WAITS_SINCE } from '../../submissions/waiting-clients.ts';

@@ -8,7 +8,7 @@ import { localeOf } from '../../base/languages.ts';
 import type { RoutePlugin } from '../../base/services.ts';
 import type { Database } from '../../database/connect.ts';
 import { deviceOf } from './device.ts';
-import { GoogleSignIn, googleAccount, type Attempt } from './google.ts';
+import { googleAccount, GoogleSignIn, type Attempt } from './google.ts';
 import { failedReturn, NATIVE_CALLBACK, safeReturnTo } from './return-to.ts';
 
 const CALLBACK = '/auth/google/callback';

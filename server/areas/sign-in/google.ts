@@ -21,7 +21,7 @@ import type { GoogleSettings } from '../../base/settings.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { createArtist } from '../artist-work/new-artist.ts';
-import { mailProofLink, chosenLocale } from './accounts.ts';
+import { chosenLocale, mailProofLink } from './accounts.ts';
 import { revokeUnverifiedAccess } from './pre-hijacking.ts';
 
 /** Ties Google's response to the browser that started the sign-in. Stored in that browser. */

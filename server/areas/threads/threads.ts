@@ -26,9 +26,9 @@ import {
   forArtist,
   forClient,
   lockSubmission,
-  whereReply,
   tellArtist,
   tellClient,
+  whereReply,
   type LockedSubmission,
 } from '../../submissions/locked-submission.ts';
 import type { ProjectRow } from '../../submissions/project-access.ts';

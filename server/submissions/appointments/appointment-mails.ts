@@ -26,7 +26,7 @@ import {
 import type { AppointmentData } from '../../outbox/request-templates.ts';
 import type { TemplateData } from '../../outbox/templates.ts';
 import { isPublicStudio } from '../../workplaces/members.ts';
-import { agreedPlacesOf, citiesOf, placeLine, isSameName } from '../../workplaces/workplace.ts';
+import { agreedPlacesOf, citiesOf, isSameName, placeLine } from '../../workplaces/workplace.ts';
 import { isDepositDue, readDeposits } from '../deposits.ts';
 import { isOpenRequest, wantsDate } from '../stages.ts';
 import { WHERE_TO_PAY } from '../terms.ts';

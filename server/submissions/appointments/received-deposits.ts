@@ -11,8 +11,8 @@ import { announceSale, isDesignTaken, keepDesign, releaseDesigns, sellDesign } f
 import {
   forClient,
   lockSubmission,
-  whereRequest,
   tellClient,
+  whereRequest,
   type LockedSubmission,
   type Owner,
 } from '../locked-submission.ts';

@@ -11,9 +11,9 @@ import { studioMembers } from '../../database/schema/studios.ts';
 import { lockStudio } from '../../workplaces/lock.ts';
 import {
   agreedPlacesOf,
-  journeyOn,
   formerPlace,
   isOtherCity,
+  journeyOn,
   placeLine,
 } from '../../workplaces/workplace.ts';
 import { isStillHere } from '../locked-submission.ts';

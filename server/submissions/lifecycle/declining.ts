@@ -18,9 +18,9 @@ import {
   lockSubmissions,
   refuseIfClientGone,
   requestIds,
-  whereRequest,
   tellArtist,
   tellClient,
+  whereRequest,
   type LockedSubmission,
   type Owner,
 } from '../locked-submission.ts';

@@ -10,7 +10,7 @@ import { offeredDates, proposals, submissions, threadItems } from '../../databas
 import { cancelQueued, holdQueued, releaseQueued } from '../../outbox/enqueue.ts';
 import { citiesOf } from '../../workplaces/workplace.ts';
 import { keepDesign, shortenHold } from '../flash-holds.ts';
-import { lockSubmission, whereRequest, tellClient, type Owner } from '../locked-submission.ts';
+import { lockSubmission, tellClient, whereRequest, type Owner } from '../locked-submission.ts';
 import {
   lastAnswerAt,
   lastOfferedDate,

@@ -15,8 +15,8 @@ import { keepDesign, shortenHold } from '../flash-holds.ts';
 import {
   forClient,
   lockSubmission,
-  whereRequest,
   tellClient,
+  whereRequest,
   type LockedSubmission,
   type Owner,
 } from '../locked-submission.ts';

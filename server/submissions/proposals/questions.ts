@@ -9,9 +9,9 @@ import {
   forArtist,
   forClient,
   lockSubmission,
-  whereRequest,
   tellArtist,
   tellClient,
+  whereRequest,
   type LockedSubmission,
   type Owner,
 } from '../locked-submission.ts';

@@ -7,7 +7,7 @@ import { calendarEntries } from '../../database/schema/calendar.ts';
 import { keptReplies, submissions } from '../../database/schema/projects.ts';
 import { publicImageUrl } from '../../media/images.ts';
 import { isSameCity, workplacesOf } from '../../workplaces/workplace.ts';
-import { deadlineOf, isDepositDue, dateLostAt, type RequestDeposit } from '../deposits.ts';
+import { dateLostAt, deadlineOf, isDepositDue, type RequestDeposit } from '../deposits.ts';
 import { plansMore } from '../offered-dates.ts';
 import { STAGE_VIEWS } from '../stages.ts';
 import type { WhereToPay } from '../terms.ts';

@@ -6,8 +6,8 @@ import { isBooking, overlapsSpan, type EntryRow } from '../../../calendar/entrie
 import type { Taken } from '../../../calendar/person-calendar.ts';
 import { overlap, spanOf, subtract, type Span } from '../../../calendar/spans.ts';
 import {
-  isAbsent,
   bookableTimes,
+  isAbsent,
   readStudio,
   readStudioCalendar,
   studioConflicts,

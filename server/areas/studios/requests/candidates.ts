@@ -33,8 +33,8 @@ import {
   refusedSize,
   sizesOf,
   type ArtistWork,
-  type PreparedWish,
   type NextFree,
+  type PreparedWish,
 } from '../../../matching/score.ts';
 import { isDeclinedByArtist } from '../../../submissions/lifecycle/studio-requests.ts';
 import type { ProjectRow } from '../../../submissions/project-access.ts';

@@ -43,7 +43,7 @@ import { createArtist } from '../../artist-work/new-artist.ts';
 import { postMessage } from '../../threads/threads.ts';
 import { remindOfUnanswered, remindOfUnassigned } from '../reminders.ts';
 import { readToday } from '../today/today.ts';
-import { repairUnassigned, detachRequests } from './request-assignment.ts';
+import { detachRequests, repairUnassigned } from './request-assignment.ts';
 import { readUnanswered } from './waiting-requests.ts';
 
 const { app, db } = await openTestApp();

@@ -5,7 +5,7 @@ import { StudioParams } from '../../../../contract/studios.ts';
 import { allow } from '../../../auth/access.ts';
 import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
 import { studioGuests } from '../../../database/schema/studios.ts';
-import { addGuest, changeGuest, whereGuest, isStayNotOver, readGuests, removeGuest } from './guests.ts';
+import { addGuest, changeGuest, isStayNotOver, readGuests, removeGuest, whereGuest } from './guests.ts';
 import { rateLimitInvitation, rateLimitReinvite } from './invitations.ts';
 
 const GUEST = { body: GuestBody, response: { 200: StudioGuest } };

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { inCatalogue } from '../translate.ts';
-import { ASK_PRESETS, askPresetText, translateQuestion, sentQuestion } from './request-answers.ts';
+import { ASK_PRESETS, askPresetText, sentQuestion, translateQuestion } from './request-answers.ts';
 
 it.each(ASK_PRESETS.filter(({ text }) => text))(
   'translates a preset question for its reader: $id',

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { withoutZones, withOnlyZone, withSize, withZonePicked } from './answer-changes.ts';
+import { withOnlyZone, withoutZones, withSize, withZonePicked } from './answer-changes.ts';
 import { type BriefAnswers, draftPatch, emptyAnswers } from './brief-answers.ts';
 
 /**

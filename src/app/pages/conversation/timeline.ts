@@ -3,7 +3,7 @@ import type { Named } from '../../../../contract/shared.ts';
 import type { ThreadItem, ThreadItemData, ThreadItemKind } from '../../../../contract/threads.ts';
 import { formatDateTime } from '../../domain/dates/date-texts.ts';
 import { DEFAULT_TIME_ZONE } from '../../domain/dates/day-keys.ts';
-import { translateQuestion, askPresetText } from '../../domain/requests/request-answers.ts';
+import { askPresetText, translateQuestion } from '../../domain/requests/request-answers.ts';
 
 /** State of the user's own message until the server has stored it. */
 export interface Delivery {

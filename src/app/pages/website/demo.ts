@@ -23,8 +23,8 @@ import {
   HOME_HERO_TEXT,
   HOME_STEPS,
   heroSampleCards,
-  homeFaqs,
   homeAvailabilityLine,
+  homeFaqs,
 } from './home-data.ts';
 import { Jump } from './jump.ts';
 import { StyleLinks } from './style-links.ts';

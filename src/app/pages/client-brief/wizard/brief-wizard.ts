@@ -37,7 +37,7 @@ import { StepStrip } from '../../../ui/step-strip.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
 import type { BodyMapState } from '../body-map-view.ts';
-import { type BriefContact, needsContactSheet, briefDestination } from '../brief-contact.ts';
+import { type BriefContact, briefDestination, needsContactSheet } from '../brief-contact.ts';
 import type { BriefStep } from '../brief-steps.ts';
 import { BriefStore } from '../brief-store.ts';
 import { openWizard } from '../open-wizard.ts';
