@@ -55,8 +55,8 @@ export const STATUS_NOW = sql<BookingStatus>`
 export const isNotCancelled = ne(status, 'CANCELLED');
 
 /**
- * Matches appointments that the artist cancelled after they had begun, because the client didn't come. Not if the artist
- * wasn't there either.
+ * Matches appointments that the artist cancelled after they had begun, because the client didn't come. Leaves out those
+ * with `placeLost`, because the artist wasn't there either.
  */
 export const isNoShow = and(eq(cancelReason, 'ARTIST'), gt(cancelledAt, startsAt), eq(placeLost, false));
 

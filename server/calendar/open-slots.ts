@@ -13,7 +13,7 @@ import type { Span } from './spans.ts';
 
 const { kind, status, startsAt, endsAt } = openSlots;
 
-/** Matches slots that are still open: a freed session as long as it can be booked, a walk-in day until it ends. */
+/** Matches slots that are still open: a session as long as it can be booked, a walk-in day until it ends. */
 export const isOpenSlot = and(
   eq(status, 'OPEN'),
   or(gte(startsAt, EARLIEST_START), and(eq(kind, 'HOURS'), gt(endsAt, sql`now()`))),

@@ -22,7 +22,7 @@ export interface Taken extends Span {
   readonly live: boolean;
   /** The client, or the reason why the time is taken. */
   readonly who: string | null;
-  /** Studio to which the person comes for the appointment. Null if it has to be moved. */
+  /** Studio in which the appointment takes place. Null if there is none, or if the appointment has to be moved. */
   readonly studioId: string | null;
 }
 
@@ -43,8 +43,8 @@ const HOURS = sql<HoursRule[]>`(
   FROM ${workingHours} WHERE ${workingHours.personId} = ${users.id})`;
 
 /**
- * Selects journeys of up to two weeks that aren't over at the start of the span. On longer ones, people rest on the same
- * weekdays as at home.
+ * Selects the journeys on which people also work on weekdays that are free at home: those of up to two weeks. Leaves out
+ * journeys that are over before the span.
  */
 function selectShortJourneys(db: Database, { start }: Span) {
   const all = journeys(db);

@@ -9,7 +9,7 @@ import { artists } from '../database/schema/artists.ts';
 import { unavailablePeriods } from '../database/schema/calendar.ts';
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { isActiveMember } from '../workplaces/members.ts';
-import { isBasedElsewhere, bringsArtistHere, journeys, journeyOrder } from '../workplaces/workplace.ts';
+import { bringsArtistHere, isBasedElsewhere, journeyOrder, journeys } from '../workplaces/workplace.ts';
 import { keepsOut, readOccupancy, spareChairs, type Occupancy } from './chair-occupancy.ts';
 import { daysOf, hoursOn, isIn, openHoursOrAllDay, type Day, type OpeningHours, type Stay } from './days.ts';
 import { obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
@@ -48,8 +48,8 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
     WHERE ${studioMembers.studioId} = ${studios.id} AND ${studioMembers.role} = 'GUEST' AND ${isActiveMember})`;
   const all = journeys(db);
   const { personId, startsOn, endsOn } = unavailablePeriods;
-  // Days off, then journeys in the same order as in `journeyOn`, and last the default of members who are based elsewhere.
-  // Ignores the stays of guests, because `stays` already limits guests to their days in this studio.
+  // Days off, then journeys in the same order as in `journeyOn`, and last the default of members who are based
+  // elsewhere. Ignores the stays of guests, because `stays` already limits guests to their days in this studio.
   const ofMember = sql`(
     SELECT coalesce(json_agg(json_build_object('from', first, 'to', last, 'isHere', here) ORDER BY place), '[]') FROM (
       SELECT ${startsOn}::text AS first, ${endsOn}::text AS last, false AS here, 0 AS place
@@ -94,9 +94,8 @@ export function bookableTimes(
   const own = studio.stays[personId];
   const isThere = (day: Day) =>
     (!own || own.some((stay) => isIn(stay, day))) && isHereOn(studio.plans[personId], day) !== false;
-  return [openHoursOrAllDay(person, days), openHoursOrAllDay(studio, days), days.filter(isThere)].reduce<
-    Span[]
-  >(intersect, [...days]);
+  const open = intersect(openHoursOrAllDay(person, days), openHoursOrAllDay(studio, days));
+  return intersect(open, days.filter(isThere));
 }
 
 /**

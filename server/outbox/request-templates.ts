@@ -19,7 +19,7 @@ import {
   lostDatesText,
   unconfirmedDepositText,
 } from '../../src/app/domain/requests/proposal-texts.ts';
-import { translateQuestion, declineReasonSentence } from '../../src/app/domain/requests/request-answers.ts';
+import { declineReasonSentence, translateQuestion } from '../../src/app/domain/requests/request-answers.ts';
 import { formatShortName, joinParts, joinWithAnd, quoted } from '../../src/app/domain/short-texts.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { minutesBetween } from '../base/clock.ts';
@@ -64,7 +64,7 @@ export type AppointmentData = ToWhomever & {
   readonly place: string | null;
   /** Whether `place` includes a street address. */
   readonly hasAddress?: boolean;
-  /** The place that the client knew before, if it has changed. */
+  /** The place that the client knew before, if it has changed. Null if the client knew of none. */
   readonly placeBefore?: string | null;
   /** The artist won't be at the agreed place (`placeBefore`), and hasn't named another one. */
   readonly placeLost?: boolean;
@@ -306,9 +306,21 @@ const depositLines = (deposit: DueDeposit, artist: string) => [
   ...deadlineLines(deposit, artist),
 ];
 
-/** Tells clients who had asked for another date that the artist keeps this one. */
+/** For clients who had asked for another date, or knew that the artist wouldn't be there. */
 const keptText = ({ artist }: { artist: string }) =>
   translate('L’appuntamento con {artist} resta com’è', { artist });
+
+function changeSubject(data: AppointmentData): string {
+  const { artist, startsAt, startBefore = startsAt, placeBefore } = data;
+  if (startBefore === startsAt) {
+    if (hasNewLength(data)) {
+      return translate('{artist} ha cambiato la durata del tuo appuntamento', { artist });
+    }
+    if (placeBefore === null) return keptText(data);
+    if (placeBefore) return translate('Nuovo indirizzo per il tuo appuntamento con {artist}', { artist });
+  }
+  return translate('{artist} ha spostato il tuo appuntamento', { artist });
+}
 
 type DepositData = AppointmentData &
   DueDeposit & {
@@ -815,17 +827,10 @@ export const REQUEST_TEMPLATES = {
   ),
 
   moved: appointmentTemplate((data: AppointmentData) => {
-    const { artist, startsAt, startBefore = startsAt, placeBefore, placeLost } = data;
+    const { artist, placeBefore, placeLost } = data;
     if (placeLost) return toBeMoved(data);
     return {
-      subject:
-        startBefore === startsAt && hasNewLength(data)
-          ? translate('{artist} ha cambiato la durata del tuo appuntamento', { artist })
-          : startBefore === startsAt && placeBefore !== undefined
-            ? placeBefore === null
-              ? keptText(data)
-              : translate('Nuovo indirizzo per il tuo appuntamento con {artist}', { artist })
-            : translate('{artist} ha spostato il tuo appuntamento', { artist }),
+      subject: changeSubject(data),
       lines: [
         ...changeLines(data),
         // An artist who has left a studio may have only a city, no street address.
@@ -958,7 +963,7 @@ export const REQUEST_TEMPLATES = {
   'client-gone': template(clientGone),
 
   'deposit-expiring': template(
-    /** `dueAt` is absent once the deadline has passed, if the date stays until the artist decides. */
+    /** `dueAt` is absent if the deadline has passed and only the artist can release the date. */
     (data: { id?: string; client: string; startsAt: Instant; dueAt?: Instant }) => ({
       subject: data.dueAt
         ? translate('Caparra in scadenza: {client}', { client: data.client })

@@ -89,8 +89,8 @@ export const CAN_LOSE_DATE = and(
 );
 
 /**
- * Leaves it to the artist whether these dates are released without their deposit. Call it when the client writes: they
- * may have paid.
+ * Stops the automatic release of these dates, so that only the artist can release them. Call it when the client writes,
+ * as they may have paid.
  */
 export async function leaveToArtist(tx: Database, where: SQL | undefined): Promise<void> {
   await tx.update(calendarEntries).set({ depositRelease: false }).where(and(CAN_LOSE_DATE, where));

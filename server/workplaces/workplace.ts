@@ -97,8 +97,8 @@ export function journeyOn(db: Database, moment: SQLWrapper, journeyId: SQLWrappe
     .as('away');
 }
 
-/** Whether the journey's venue is this studio's name. For queries that join `studios`. */
-const isNamed = ({ venue }: Record<'venue', SQLWrapper>) =>
+/** Whether the journey's venue is the studio's name. For queries that join `studios`. */
+const namesStudio = ({ venue }: Record<'venue', SQLWrapper>) =>
   sql`(lower(${venue}) = lower(${studios.name})) IS TRUE`;
 
 /**
@@ -108,7 +108,7 @@ const isNamed = ({ venue }: Record<'venue', SQLWrapper>) =>
  */
 export const bringsArtistHere = (journey: Record<'kind' | 'studioId' | 'venue' | 'citySlug', SQLWrapper>) =>
   sql`coalesce(${journey.studioId} = ${studios.id},
-    ${journey.kind} = 'GUEST_SPOT' AND ${journey.citySlug} IS NOT DISTINCT FROM ${studios.citySlug} AND (${isNamed(journey)}
+    ${journey.kind} = 'GUEST_SPOT' AND ${journey.citySlug} IS NOT DISTINCT FROM ${studios.citySlug} AND (${namesStudio(journey)}
       OR ${studioMembers.role} = 'GUEST'
       OR (${artists.citySlug} IS DISTINCT FROM ${studios.citySlug} AND ${artists.studioId} IS DISTINCT FROM ${studios.id})))`;
 
@@ -165,7 +165,7 @@ export interface AgreedPlace {
   readonly journeyId?: string | null;
   readonly venue?: string | null;
   readonly city?: string | null;
-  /** The artist won't be there, because the journey was cancelled or rescheduled. */
+  /** The artist won't be there, so the appointment has to be moved. */
   readonly placeLost?: boolean;
 }
 
@@ -238,8 +238,8 @@ export async function resolvePlaces(
   // An appointment made for a journey only stays with its studio while the artist is travelling.
   const isPreferred = sql`(${studios.id} = session."preferredStudioId"
     AND (session."journeyId" IS NULL OR ${away.id} IS NOT NULL))`;
-  const known = sql<number | null>`CASE
-    WHEN ${isNamed(away)} OR ${studioMembers.role} = 'GUEST' THEN 0
+  const rank = sql<number | null>`CASE
+    WHEN ${namesStudio(away)} OR ${studioMembers.role} = 'GUEST' THEN 0
     WHEN ${isPreferred} THEN 1 WHEN ${gave} THEN 2
     WHEN ${away.id} IS NULL AND ${studios.id} = ${artists.studioId} THEN 3 END`;
   const isHome = sql`(${artists.studioName} IS NULL AND ${studios.citySlug} = ${artists.citySlug}) IS TRUE`;
@@ -247,7 +247,7 @@ export async function resolvePlaces(
     .select({
       id: studios.id,
       city: studios.city,
-      known: known.as('known'),
+      rank: rank.as('rank'),
       count: sql<number>`count(*) OVER (PARTITION BY ${isHome})`.as('count'),
     })
     .from(studioMembers)
@@ -260,7 +260,7 @@ export async function resolvePlaces(
         or(ne(studioMembers.role, 'GUEST'), isStaying),
       ),
     )
-    .orderBy(sql`known`, desc(isHome))
+    .orderBy(sql`rank`, desc(isHome))
     .limit(1)
     .as('house');
   const found = await db
@@ -274,7 +274,7 @@ export async function resolvePlaces(
     .from(session)
     .leftJoin(artists, sql`${artists.userId} = session."personId"`)
     .leftJoinLateral(away, sql`true`)
-    .leftJoinLateral(house, or(isNotNull(house.known), and(eq(house.count, 1), isNull(away.venue))))
+    .leftJoinLateral(house, or(isNotNull(house.rank), and(eq(house.count, 1), isNull(away.venue))))
     .orderBy(sql`session."index"`);
   return found.map(({ studioId, studioCity, away, home }) => {
     const { venue = null, city = null } = away ?? home ?? {};
@@ -334,9 +334,10 @@ export async function checkPlaces(db: Database, appointments: readonly AgreedApp
     const [plan, before, now] = [plans[index], agreed[index], planned[index]];
     const isThere = isSamePlace(before, now);
     const isOnSameJourney = plan.journeyId !== null && plan.journeyId === appointment.journeyId;
-    // On the same journey, the artist may only have corrected the city's name.
-    const isNear = isOnSameJourney ? !isOtherCity(before.city, now.city) : isNearby(before, now);
-    const canFollow = (isThere || isNear) && !isTurnedAway(appointment, plan, before, now);
+    // The artist may only have corrected the city's name.
+    const isCorrected = isOnSameJourney && !isOtherCity(before.city, now.city);
+    const canFollow =
+      (isThere || isCorrected || isNearby(before, now)) && !isTurnedAway(appointment, plan, before, now);
     return { agreed: before, plan, isThere, canFollow };
   });
 }

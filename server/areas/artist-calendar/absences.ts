@@ -32,7 +32,7 @@ export async function missedSessions(db: Database, artist: ArtistRef, where?: SQ
   const studios = await Promise.all([...studioIds].map((each) => readStudio(db, each)));
   const isElsewhere = (session: EntryRow) =>
     studios.some((studio) => studio?.id === session.studioId && isAbsent(studio, userId, spanOf(session)));
-  // Another journey may interrupt the one for which an appointment was agreed.
+  // Ignore the journey for which an appointment was agreed: another one may take the artist elsewhere that day.
   const places = await checkPlaces(
     db,
     coming.map((session) => ({ ...session, journeyId: null })),

@@ -22,7 +22,7 @@ import type { OfferedDate } from '../../submissions/offered-dates.ts';
 import type { ProjectRow } from '../../submissions/project-access.ts';
 import { hasDate, isOpenStage, OPEN_STATES, STAGE_VIEWS } from '../../submissions/stages.ts';
 import { ENDED_AT_FORMER_STUDIO } from '../../submissions/views/former-studios.ts';
-import { wherePredecessors, readHandOvers, type HandOver } from '../../submissions/views/hand-overs.ts';
+import { readHandOvers, wherePredecessors, type HandOver } from '../../submissions/views/hand-overs.ts';
 import { appointmentOf } from '../../submissions/views/replies.ts';
 import {
   needsOf,
@@ -199,7 +199,7 @@ export async function requestDetail(
   const { submission, contact } = details;
   const hasEnded = (await db.$count(submissions, and(eq(submissions.id, id), ENDED_AT_FORMER_STUDIO))) > 0;
   const project = hasEnded ? { ...details.project, ...NO_TEXTS } : details.project;
-  // Once the client is gone, only artists with an appointment see the photos.
+  // Once the client is gone, only artists with an appointment see the photos. See `deletePhotos`.
   const seesPhotos = clientOf(project) !== null || hasDate(details.stage);
   const photos = seesPhotos ? (await referencesOf(db, [project.id]))(project.id) : [];
   const references = hasEnded ? [] : [...(await designPicture(db, project)), ...photos];

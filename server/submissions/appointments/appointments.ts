@@ -26,8 +26,8 @@ import { artists } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../../database/schema/projects.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
-import { agreedPlacesOf, resolvePlaces, asPlanned, formerPlace } from '../../workplaces/workplace.ts';
-import { deadlineOf, isDepositAwaited, leaveToArtist, dateLostAt, readDeposit } from '../deposits.ts';
+import { agreedPlacesOf, asPlanned, formerPlace, resolvePlaces } from '../../workplaces/workplace.ts';
+import { dateLostAt, deadlineOf, isDepositAwaited, leaveToArtist, readDeposit } from '../deposits.ts';
 import { announceSale, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import { deletePhotos, giveUp } from '../lifecycle/giving-up.ts';
 import { returnIfArtistLeft } from '../lifecycle/reassigning.ts';
@@ -251,8 +251,8 @@ export async function setAppointmentStatus(
 
 /**
  * Cancels an appointment. Unless the request has another appointment, the request returns to its previous stage, and
- * dates that are still free are offered again. If an artist who has left the studio cancels, it returns to the desk
- * instead. Needs the locks of the request and the calendar. `couldCome` comes from `countFitting`, which is
+ * dates that are still free are offered again. If an artist who has left the studio cancels, the request returns to the
+ * studio's desk instead. Needs the locks of the request and the calendar. `couldCome` comes from `countFitting`, which is
  * too slow to run under these locks.
  */
 export async function cancelAppointment(
@@ -369,8 +369,8 @@ export function moveAppointment(
     const { entry, locked } = await lockAppointment(tx, artist, id);
     if (!isLive(entry)) throw new HttpError('STATE_CHANGED');
     const hasNewStart = Date.parse(startsAt) !== Date.parse(entry.startsAt);
-    const isKept = !hasNewStart && Date.parse(endsAt) === Date.parse(entry.endsAt);
-    if (isKept && !entry.placeLost) return;
+    const keepsTime = !hasNewStart && Date.parse(endsAt) === Date.parse(entry.endsAt);
+    if (keepsTime && !entry.placeLost) return;
     if (from && !isShownAt(entry, from)) throw new HttpError('STATE_CHANGED');
     if (hasNewStart && hasBegun(startsAt)) throw new HttpError('IN_THE_PAST');
     await refuseClash(tx, { personId: entry.personId, startsAt, endsAt, ignoreEntryId: id });
@@ -397,7 +397,8 @@ export function moveAppointment(
       });
     }
     const [former, current] = await agreedPlacesOf(tx, [entry, moved]);
-    const placeBefore = formerPlace(former, current) ?? (isKept ? null : undefined);
+    // Null tells the client that the artist will be at the agreed place after all.
+    const placeBefore = formerPlace(former, current) ?? (keepsTime ? null : undefined);
     // Once the appointment has begun, only a new start is news to the client.
     const isNews = (notify || placeBefore !== undefined) && (hasNewStart || !isPast(startsAt));
     const startBefore = hasNewStart ? entry.startsAt : undefined;

@@ -23,8 +23,8 @@ const isLostWithin = (time: number) =>
 const SERVER_START = isoNow();
 
 /**
- * Leaves dates to the artist if their deadline passed before this server started. Clients couldn't write and artists
- * couldn't confirm deposits then, and a restored backup may have lost both.
+ * Leaves dates to the artist if their deadline passed before this server started. While no server was running, clients
+ * couldn't write and artists couldn't confirm deposits. A restored backup may also lack messages and confirmations.
  */
 export const keepMissedDates = (db: Database): Promise<void> =>
   leaveToArtist(db, lte(calendarEntries.depositDueAt, SERVER_START));
@@ -96,8 +96,9 @@ export function remindOfDeposits(db: Database): Promise<void> {
 const WARNING = 18 * HOUR;
 
 /**
- * Warns artists about dates that will soon be lost for a missing deposit. Once the deadline has passed, reminds them of
- * those that are left to them (`leaveToArtist`), but not of dates that were never going to be released automatically.
+ * Warns artists about dates that will soon be released because the deposit is missing. If a date is no longer released
+ * automatically (`leaveToArtist`), reminds the artist once its deadline has passed. Ignores dates whose proposal never
+ * included an automatic release.
  */
 export function warnOfUnpaidDates(db: Database): Promise<void> {
   const { id, submissionId, placeLost, depositDueAt, depositRelease } = calendarEntries;

@@ -15,9 +15,9 @@ import { studioMembers, studios } from '../../database/schema/studios.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
 import { belongsTo } from '../../workplaces/members.ts';
 import {
-  resolvePlaces,
   checkPlaces,
   placeLine,
+  resolvePlaces,
   workplacesOf,
   type AgreedPlace,
 } from '../../workplaces/workplace.ts';
@@ -101,7 +101,7 @@ export async function followArtists(tx: Database, isTheirs: SQL | undefined): Pr
 
 /**
  * Updates the appointments of an artist who has left a studio. Returns how many of them were there, and where they now
- * take place.
+ * take place. `changeWorkplaces` would update them too, but only after the caller has emailed the artist.
  */
 export async function relocateAfterLeaving(tx: Database, userId: string, formerStudioId: string) {
   await lockCalendar(tx, userId);

@@ -10,7 +10,7 @@ import { offeredDates, proposals, submissions, threadItems } from '../../databas
 import { TEMPLATES, type TemplateData } from '../../outbox/templates.ts';
 import { openTestDatabase } from '../../testing.ts';
 import { inDays, newArtist, newRequest, stageOfRequest } from '../../testing/submissions.ts';
-import { CAN_LOSE_DATE, IS_DEPOSIT_AWAITED, isDepositAwaited, dateLostAt } from '../deposits.ts';
+import { CAN_LOSE_DATE, dateLostAt, IS_DEPOSIT_AWAITED, isDepositAwaited } from '../deposits.ts';
 import type { Owner } from '../locked-submission.ts';
 import { chooseDate, requestChange } from '../proposals/client-responses.ts';
 import { propose } from '../proposals/proposals.ts';
@@ -31,7 +31,7 @@ async function newMails(): Promise<string[]> {
   return rows.map(({ template }) => template);
 }
 
-const FATTO = { text: 'Fatto!', clientMessageId: 'done', attachments: [] };
+const MESSAGE = { text: 'Fatto!', clientMessageId: 'done', attachments: [] };
 
 async function quoted(settings: Parameters<typeof newArtist>[1] = {}) {
   const artist = await newArtist(db, settings);
@@ -469,17 +469,17 @@ it('decides in SQL exactly as in TypeScript which deposits are due, when a date 
 });
 
 it.each<[string, (where: SQL, dateId: string) => Promise<unknown>, boolean]>([
-  ['nobody has', () => Promise.resolve(), true],
-  ['only the artist has', (where) => postMessage(db, where, 'ARTIST', FATTO), true],
-  ['the client has', (where) => postMessage(db, where, 'CLIENT', FATTO), false],
-  ['the client asks for another date', (_, dateId) => askToMove(db, dateId, undefined), false],
+  ['no message', () => Promise.resolve(), true],
+  ['a message from the artist', (where) => postMessage(db, where, 'ARTIST', MESSAGE), true],
+  ['a message from the client', (where) => postMessage(db, where, 'CLIENT', MESSAGE), false],
+  ['a request from the client for another date', (_, dateId) => askToMove(db, dateId, undefined), false],
 ])(
-  'releases a date without its deposit, unless the client has written since: %s',
+  'releases an unpaid date unless the client has written since booking it: %s',
   async (_, write, isReleased) => {
     await db.delete(calendarEntries);
     const { id, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
     const where = eq(submissions.id, id);
-    await postMessage(db, where, 'CLIENT', { ...FATTO, clientMessageId: 'before' });
+    await postMessage(db, where, 'CLIENT', { ...MESSAGE, clientMessageId: 'before' });
     await choose();
     const longAgo = { createdAt: isoNow(-DAY), toldAt: isoNow(-DAY) };
     const [date] = await db.update(calendarEntries).set(longAgo).where(ofRequest).returning();

@@ -53,7 +53,7 @@ export async function openSubmission(
   if (!artist) throw new HttpError('TARGET_CLOSED');
 
   await dropRefusal(tx, project.id, artist.slug);
-  // An artist who passes a request on writes a note instead.
+  // If a colleague passes the request on, they write a note instead.
   if (!passedFrom) await copyMessages(tx, { id, projectId: project.id });
   await addToThread(tx, id, { side: 'CLIENT', kind: 'BRIEF_RECEIVED', data: { sizeCm: project.sizeCm } });
   if (!(await holdDesign(tx, project, { id, artistId }))) throw new HttpError('FLASH_TAKEN');
@@ -63,7 +63,8 @@ export async function openSubmission(
 }
 
 /**
- * Copies what the client has written to the project's former artists, with its time. With `since`, only later messages.
+ * Copies the client's messages to the project's former artists into this request, with their original times. If `since`
+ * is set, copies only later messages.
  */
 export async function copyMessages(
   tx: Database,

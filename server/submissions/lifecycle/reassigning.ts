@@ -74,8 +74,8 @@ export async function returnToStudio(tx: Database, locked: LockedSubmission, stu
 }
 
 /**
- * Returns an open request to the studio's desk if its artist has left the studio and another one can take it. Notifies
- * the desk. Resolves to the studio's name, or to null if the request stays with the artist. Needs its lock.
+ * Returns an open request to the studio's desk if its artist has left the studio and another member can take it.
+ * Notifies the desk. Resolves to the studio's name, or to null if the request stays with the artist. Needs its lock.
  */
 export async function returnIfArtistLeft(
   tx: Database,
@@ -95,6 +95,7 @@ export async function returnIfArtistLeft(
     .where(and(ofFormer, eq(studios.id, studioId), isOpenStudio))
     .returning({ id: studios.id, name: studios.name });
   if (!studio) return null;
+  // Read the request again, because the cancellation of its date has changed its state.
   await takeBack(tx, await lockSubmission(tx, eq(submissions.id, submission.id)), studio.name);
   const data = forDesk(studio, project);
   await tellStudio(tx, studio.id, 'NEW_REQUEST', { template: 'studio-request', data });

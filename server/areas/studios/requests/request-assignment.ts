@@ -191,8 +191,9 @@ async function memberAt(tx: Database, { studioId }: Member, id: string) {
 
 /**
  * Returns a leaving member's open requests to the desk, and those for which it is looking for another artist. Archives
- * the other closed ones. Requests with a date stay with the member until it is cancelled (`returnIfArtistLeft`). Resolves to
- * true if the desk has to assign any again. The caller must hold the studio's lock.
+ * the other closed ones. Requests with a date stay with the member. If the member cancels the date later,
+ * `returnIfArtistLeft` decides. Resolves to true if the desk has to assign any again. The caller must hold the studio's
+ * lock.
  */
 export async function returnRequests(tx: Database, memberId: string, studioName: string): Promise<boolean> {
   const assigned = await tx
@@ -228,8 +229,8 @@ export async function returnRequests(tx: Database, memberId: string, studioName:
 }
 
 /**
- * Returns requests to the desk that are marked as assigned but have no assignee. An unknown race
- * leaves a few of them, after a client has sent a project directly to a member who then leaves.
+ * Returns requests to the desk that are marked as assigned although no artist or member has them. A few appear after a
+ * client has sent a project directly to a member who then leaves. The cause isn't known, but is probably a race.
  */
 export async function repairUnassigned(db: Database): Promise<void> {
   const { state, assigneeId, submissionId } = studioRequests;

@@ -1,6 +1,6 @@
 import { toDateKey, type DateKey } from '../../../../src/app/domain/dates/day-keys.ts';
 import { readOccupancy } from '../../../calendar/chair-occupancy.ts';
-import { daysOf, spanOfDays, type Day } from '../../../calendar/days.ts';
+import { daysOf, hoursOn, spanOfDays, type Day } from '../../../calendar/days.ts';
 import { overlap } from '../../../calendar/spans.ts';
 import { readStudio } from '../../../calendar/studio-times.ts';
 import type { Database } from '../../../database/connect.ts';
@@ -28,7 +28,7 @@ export async function chairsOn(
   const { zone, hours } = studio;
   const span = spanOfDays(zone, day ?? toDateKey(zone, Date.now()), DAYS_AHEAD);
   const days = daysOf(zone, span);
-  const open = days.filter(({ weekday }) => !hours.length || hours.some((rule) => rule.weekday === weekday));
+  const open = days.filter((day) => !hours.length || hoursOn(studio, day));
   const occupancies = await readOccupancy(db, studioId, span);
   return new Map(
     stationIds.map((id) => {

@@ -84,8 +84,8 @@ export function translateQuestion(question: string): string {
 }
 
 /**
- * Returns what to send for a typed question. An unedited preset is sent in Italian, so that `translateQuestion` can translate
- * it.
+ * Returns what to send for a typed question. An unedited preset is sent in Italian, so that `translateQuestion` can
+ * translate it.
  */
 export function sentQuestion(typed: string): string {
   return ASK_PRESETS.find(({ text }) => text && translate(text) === typed)?.text ?? typed;

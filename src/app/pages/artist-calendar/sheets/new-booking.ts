@@ -200,7 +200,7 @@ export class NewBooking {
     if (at) return { ...draft, day: at.day, startMin: at.startMin };
 
     const { openMin } = dayHoursOrWeek(first, hours);
-    // A search over several days skips guest spots and conventions. If the artist has selected one, it counts as free.
+    // Skip guest spots and conventions, unless the artist has selected one of their days.
     const isOneDay = first !== today;
     const away = isOneDay ? [] : this.items.all().filter(({ source }) => source === 'context');
     const unknown = Array.from({ length: SEARCHED_DAYS }, (_, days) => addDaysToKey(first, days))

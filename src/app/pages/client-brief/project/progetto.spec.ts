@@ -393,7 +393,7 @@ it('offers free cancellation only for dates that can still be cancelled in time'
 it.each([
   ['before', '2026-05-07', 'Da versare entro: Ven 8 mag · 10:00'],
   ['after', '2026-05-09', 'La data resta tua finché Noa Riva non la annulla.'],
-])('shows how to pay a deposit, also %s the deadline', async (_case, today, deadline) => {
+])('shows how to pay a deposit %s the deadline', async (_case, today, deadline) => {
   vi.setSystemTime(new Date(today));
   const deposit: Deposit = { ...due, methods: ['BANK_TRANSFER'], note: 'Causale: il tuo nome.' };
   const appointment = { startsAt: slot.startsAt, place: null, deposit };
