@@ -397,8 +397,9 @@ export function moveAppointment(
       });
     }
     const [former, current] = await agreedPlacesOf(tx, [entry, moved]);
+    const knownPlace = formerPlace(former, current);
     // Null tells the client that the artist will be at the agreed place after all.
-    const placeBefore = formerPlace(former, current) ?? (keepsTime ? null : undefined);
+    const placeBefore = knownPlace === undefined && keepsTime ? null : knownPlace;
     // Once the appointment has begun, only a new start is news to the client.
     const isNews = (notify || placeBefore !== undefined) && (hasNewStart || !isPast(startsAt));
     const startBefore = hasNewStart ? entry.startsAt : undefined;
