@@ -1,5 +1,5 @@
 /** Deadlines for deposits: reminders, warnings and cancellations. */
-import { and, eq, exists, gt, lte, not, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, exists, gt, isNull, lt, lte, not, or, sql, type SQL } from 'drizzle-orm';
 import { DAY, HOUR, isoNow } from '../../base/clock.ts';
 import { lockPerson } from '../../calendar/calendar-writes.ts';
 import { HAS_EMAIL, type EntryRow } from '../../calendar/entries.ts';
@@ -12,13 +12,9 @@ import { lockSubmissions } from '../locked-submission.ts';
 import { countFitting, newsCause, remindOfDeposit } from './appointment-mails.ts';
 import { cancelAppointment } from './appointments.ts';
 
-/** SQL condition: without the deposit, the date is lost within this time, in milliseconds. */
-const isLostWithin = (time: number) =>
-  and(
-    CAN_LOSE_DATE,
-    gt(calendarEntries.depositDueAt, sql`now()`),
-    lte(calendarEntries.depositDueAt, isoNow(time)),
-  );
+/** SQL condition: the deadline passes within this time, in milliseconds. */
+const isDueWithin = (time: number) =>
+  and(gt(calendarEntries.depositDueAt, sql`now()`), lte(calendarEntries.depositDueAt, isoNow(time)));
 
 const SERVER_START = isoNow();
 
@@ -80,11 +76,15 @@ async function notifyEach(
   }
 }
 
-/** Reminds clients, a day before the deadline, of deposits without which they lose the date. */
+/** Reminds clients of deposits a day before the deadline, whether or not they lose the date without one. */
 export function remindOfDeposits(db: Database): Promise<void> {
-  const { id, createdAt, toldAt } = calendarEntries;
+  const { id, createdAt, toldAt, startsAt, placeLost, depositDueAt, rescheduleRequestedAt } = calendarEntries;
   const isSoon = and(
-    isLostWithin(DAY),
+    IS_DEPOSIT_AWAITED,
+    not(placeLost),
+    isNull(rescheduleRequestedAt),
+    isDueWithin(DAY),
+    lt(depositDueAt, startsAt),
     HAS_EMAIL,
     sql`greatest(${createdAt}, ${toldAt}) <= ${isoNow(-JUST_TOLD)}`,
     isNotNotified(db, sql`'deposit-reminder:' || ${id}`),
@@ -112,7 +112,7 @@ export function warnOfUnpaidDates(db: Database): Promise<void> {
     exists(db.select({ id: proposals.id }).from(proposals).where(hasAutomaticRelease)),
   );
   const isUnpaid = and(
-    or(isLostWithin(WARNING), isLeftToArtist),
+    or(and(CAN_LOSE_DATE, isDueWithin(WARNING)), isLeftToArtist),
     isNotNotified(db, sql`'deposit:' || ${id} || ':' || ${depositRelease}`),
   );
   return notifyEach(db, isUnpaid, async (tx, entry) => {

@@ -113,6 +113,21 @@ it('reminds the client once of a deposit, a day before the deadline but not righ
   expect(await remindersAt(25, 23)).toMatchObject([{ droppedAt: expect.any(String) }]);
 });
 
+it('also reminds clients who have written since booking, without threatening the date', async () => {
+  const { id, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
+  await choose();
+  await postMessage(db, eq(submissions.id, id), 'CLIENT', MESSAGE);
+  await db
+    .update(calendarEntries)
+    .set({ createdAt: isoNow(-DAY), toldAt: isoNow(-DAY) })
+    .where(ofRequest);
+  await remindOfDeposits(db);
+  const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'deposit-reminder'));
+  const { lines } = TEMPLATES['deposit-reminder'].write(data as TemplateData<'deposit-reminder'>);
+  expect(lines).toContainEqual(expect.stringContaining('Da versare entro: '));
+  expect(lines).not.toContain('Senza caparra la data torna libera.');
+});
+
 it('doesn’t cancel an appointment that has already begun because of a missing deposit', async () => {
   const { id, choose, ofRequest } = await quoted({ depositCents: 5000 });
   await choose();
