@@ -46,10 +46,8 @@ export const AGENDA_TEMPLATES = {
     lines: [
       translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
       translate('Cliente: {client}', { client: data.client }),
-      ...(data.station ? [translate('Postazione: {station}', { station: data.station })] : []),
-      ...(data.isPending
-        ? [joinParts(translate('Da confermare'), translate('Aspetta la tua risposta.'))]
-        : []),
+      data.station && translate('Postazione: {station}', { station: data.station }),
+      data.isPending && joinParts(translate('Da confermare'), translate('Aspetta la tua risposta.')),
     ],
     action: openBooking(data),
   })),
@@ -70,8 +68,10 @@ export const AGENDA_TEMPLATES = {
           [
             joinParts(client, phone),
             ...changeLines({ ...appointment, artist: data.artist }),
-            ...(data.isCancelled ? [translate('Disdetta')] : []),
-          ].join('\n'),
+            data.isCancelled && translate('Disdetta'),
+          ]
+            .filter(Boolean)
+            .join('\n'),
         ),
         translate('Con: {artist}', { artist: data.artist }),
         translate('Non abbiamo un’email a cui scrivere: avvisa tu.'),

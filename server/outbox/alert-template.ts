@@ -8,7 +8,7 @@ import { formatMoney } from '../../src/app/domain/money.ts';
 import { joinParts, quoted } from '../../src/app/domain/short-texts.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { openPlace } from './request-templates.ts';
-import { template, type MailContent } from './template.ts';
+import { template, type Draft } from './template.ts';
 
 /**
  * The event that an alert reports. An alias, because interfaces aren't assignable to
@@ -50,14 +50,14 @@ export const ALERT_TEMPLATE = template(
   'ALERT_MATCH',
 );
 
-function contentOf(data: AlertData): MailContent {
+function contentOf(data: AlertData): Draft {
   const { artist } = data;
   switch (data.kind) {
     case 'NEW_FLASH': {
       const { title, style, priceCents, sizeCm, city } = data;
       return {
         subject: translate('Nuovo flash {style} di {artist}', { style: styleInlineName(style), artist }),
-        lines: [joinParts(quoted(title), formatMoney(priceCents), formatCm(sizeCm)), ...where(city)],
+        lines: [joinParts(quoted(title), formatMoney(priceCents), formatCm(sizeCm)), where(city)],
         action: { label: translate('Guarda il flash'), path: `/app/flash?stile=${style.slug}` },
       };
     }
@@ -67,8 +67,8 @@ function contentOf(data: AlertData): MailContent {
       return {
         subject: translate('{artist} è in guest {where}', { artist, where: formatInCity(city) }),
         lines: [
-          ...(when ? [translate('Quando: {when}', { when })] : []),
-          ...where([venue, city].filter(Boolean).join(', ')),
+          when && translate('Quando: {when}', { when }),
+          where([venue, city].filter(Boolean).join(', ')),
         ],
         action: openPage(slug),
       };
@@ -76,10 +76,7 @@ function contentOf(data: AlertData): MailContent {
     case 'SLOT_OPEN':
       return {
         subject: translate('{artist} ha un posto libero', { artist }),
-        lines: [
-          translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
-          ...where(data.city ?? null),
-        ],
+        lines: [translate('Quando: {when}', { when: slotWhenText(data.startsAt) }), where(data.city)],
         action: openPlace(data.slotId),
       };
     case 'BOOKS_OPENED':
@@ -87,13 +84,10 @@ function contentOf(data: AlertData): MailContent {
         subject: translate('{artist} ha aperto i books', { artist }),
         lines: [
           translate('Ci hai chiesto di avvisarti: adesso puoi mandare il tuo progetto.'),
-          ...(data.until
-            ? [
-                translate('I books restano aperti fino a: {when}', {
-                  when: slotWhenText(data.until),
-                }),
-              ]
-            : []),
+          data.until &&
+            translate('I books restano aperti fino a: {when}', {
+              when: slotWhenText(data.until),
+            }),
         ],
         action: openPage(data.slug),
       };
@@ -113,4 +107,4 @@ function contentOf(data: AlertData): MailContent {
 }
 
 const openPage = (slug: string) => ({ label: translate('Apri la pagina'), path: `/artisti/${slug}` });
-const where = (place: string | null) => (place ? [translate('Dove: {place}', { place })] : []);
+const where = (place?: string | null) => place && translate('Dove: {place}', { place });

@@ -23,7 +23,7 @@ import { declineReasonSentence, translateQuestion } from '../../src/app/domain/r
 import { formatShortName, joinParts, joinWithAnd, quoted } from '../../src/app/domain/short-texts.ts';
 import { translate } from '../../src/app/domain/translate.ts';
 import { minutesBetween } from '../base/clock.ts';
-import { template } from './template.ts';
+import { template, type Line } from './template.ts';
 
 // Aliases, because interfaces aren't assignable to `Record<string, unknown>`, the type of stored data.
 
@@ -218,7 +218,7 @@ const answerThere = (name: string) =>
 
 /** Tells clients until when and how to cancel. Otherwise they would write to the site's operator. */
 const ifYouCannotCome = ({ artist, hasThread, byMail, studio, freeUntil }: AppointmentData) => [
-  ...(freeUntil ? [translate('Disdetta gratuita entro: {when}', { when: slotWhenText(freeUntil) })] : []),
+  freeUntil && translate('Disdetta gratuita entro: {when}', { when: slotWhenText(freeUntil) }),
   hasThread
     ? translate(
         'Per disdire scrivi a {artist} dal link qui sotto: le risposte a questa email non arrivano.',
@@ -250,7 +250,7 @@ const askForDeposit = (amountCents: number, artist: string) =>
 
 const accountDeleted = ({ artist, depositCents }: { artist: string; depositCents?: number }) => [
   `${translate('{artist} ha chiuso il suo account', { artist })}.`,
-  ...(depositCents ? [askForDeposit(depositCents, artist)] : []),
+  depositCents && askForDeposit(depositCents, artist),
 ];
 
 type TimeAndPlace = Partial<ChangedAppointment> & { readonly startsAt: Instant };
@@ -264,21 +264,21 @@ const whenText = (startsAt: Instant, endsAt?: Instant) =>
   endsAt ? `${slotWhenText(startsAt)} – ${formatTime(endsAt)}` : slotWhenText(startsAt);
 
 /** Includes the end time only if the length has changed. */
-function whenAndWhere(data: TimeAndPlace): string[] {
+function whenAndWhere(data: TimeAndPlace): Line[] {
   const { startsAt, endsAt, startBefore = startsAt, endBefore, place } = data;
   const [when, before] = hasNewLength(data)
     ? [whenText(startsAt, endsAt), whenText(startBefore, endBefore)]
     : [whenText(startsAt), whenText(startBefore)];
   return [
     translate('Quando: {when}', { when }),
-    ...(before === when ? [] : [translate('Prima era: {when}', { when: before })]),
-    ...(place ? [translate('Dove: {place}', { place })] : []),
+    before !== when && translate('Prima era: {when}', { when: before }),
+    place && translate('Dove: {place}', { place }),
   ];
 }
 
 /** Artists without a studio have no street address. Clients can only ask for it in a conversation. */
 const askTheWay = ({ artist, hasThread, hasAddress }: AppointmentData) =>
-  hasThread && !hasAddress ? [translate('Se non sai come arrivarci, scrivi a {artist}.', { artist })] : [];
+  hasThread && !hasAddress && translate('Se non sai come arrivarci, scrivi a {artist}.', { artist });
 
 const newPlace = (place: string | null, isMoved: boolean) =>
   isMoved
@@ -298,7 +298,7 @@ export const changeLines = (data: ChangedAppointment & { readonly artist: string
     ];
   }
   const isMoved = startBefore !== startsAt || hasNewLength(data);
-  return [...whenAndWhere(data), ...(placeBefore === undefined ? [] : [newPlace(placeBefore, isMoved)])];
+  return [...whenAndWhere(data), placeBefore !== undefined && newPlace(placeBefore, isMoved)];
 };
 
 const depositLines = (deposit: DueDeposit, artist: string) => [
@@ -333,7 +333,7 @@ const howToPay = (data: DepositData) => ({
   lines: [
     ...whenAndWhere(data),
     ...depositLines(data, data.artist),
-    ...[depositHowTo({ ...data, note: null })].filter(Boolean),
+    depositHowTo({ ...data, note: null }),
     // The email has no link to the project if the artist typed the email address.
     data.hasThread && !data.askWhere
       ? translate('Per sapere dove versarla apri il progetto.')
@@ -378,7 +378,7 @@ const toBeMoved = (data: AppointmentData) => ({
   lines: [
     ...changeLines(data),
     agreeAnewText((data.byMail && data.studio) || data.artist),
-    ...(data.byMail ? [] : [answerThere(data.artist)]),
+    !data.byMail && answerThere(data.artist),
   ],
   action: openAppointment(data),
   event: calendarEvent(data),
@@ -432,14 +432,13 @@ export const REQUEST_TEMPLATES = {
       subject: translate('Nuova richiesta: {client}', { client: nameOf(data.client) }),
       lines: [
         workLine(data),
-        data.giver
-          ? joinParts(
-              translate('Te l’ha passata {name}, dello stesso studio', { name: data.giver.name }),
-              data.giver.note && quoted(data.giver.note),
-            )
-          : '',
+        data.giver &&
+          joinParts(
+            translate('Te l’ha passata {name}, dello stesso studio', { name: data.giver.name }),
+            data.giver.note && quoted(data.giver.note),
+          ),
         translate('Puoi rispondere con una proposta, una domanda o un no.'),
-      ].filter(Boolean),
+      ],
       isPersonal: true,
       action: openRequest(data),
     }),
@@ -466,7 +465,7 @@ export const REQUEST_TEMPLATES = {
 
   'studio-request': template((data: Work & { studioId: string; studio: string }) => ({
     subject: translate('Nuova richiesta per {studio}', { studio: data.studio }),
-    lines: [workLine(data), translate('Assegnala a chi può seguirla.')].filter(Boolean),
+    lines: [workLine(data), translate('Assegnala a chi può seguirla.')],
     isPersonal: true,
     action: openDesk(data),
   })),
@@ -487,7 +486,7 @@ export const REQUEST_TEMPLATES = {
         data.returned
           ? translate('Ora non è di nessuno: assegnala a chi può seguirla.')
           : translate('Nessuno l’ha ancora presa: assegnala a chi può seguirla.'),
-      ].filter(Boolean),
+      ],
       isPersonal: true,
       action: openDesk(data),
     }),
@@ -506,7 +505,7 @@ export const REQUEST_TEMPLATES = {
         data.hasColleague
           ? translate('Assegnala a chi può seguirla.')
           : translate('Nel team nessun altro può prenderla: il cliente può cercare altri artisti.'),
-      ].filter(Boolean),
+      ],
       isPersonal: true,
       action: openDesk(data),
     }),
@@ -544,7 +543,7 @@ export const REQUEST_TEMPLATES = {
   'artist-assigned': template(
     (data: Work & { studioId: string; studio: string; requestId: string | null }) => ({
       subject: translate('{studio} ti ha assegnato una richiesta', { studio: data.studio }),
-      lines: [workLine(data), translate('Ora tocca a te rispondere al cliente.')].filter(Boolean),
+      lines: [workLine(data), translate('Ora tocca a te rispondere al cliente.')],
       isPersonal: true,
       action: data.requestId ? openRequest({ id: data.requestId }) : openDesk(data),
     }),
@@ -571,11 +570,9 @@ export const REQUEST_TEMPLATES = {
         : translate('{studio} ha chiuso una tua richiesta', { studio: data.studio }),
       lines: [
         workLine(data),
-        data.colleague
-          ? translate('Ora al cliente risponde {colleague}.', { colleague: data.colleague })
-          : '',
-        data.heldCents ? settleThere(data.heldCents) : '',
-      ].filter(Boolean),
+        data.colleague && translate('Ora al cliente risponde {colleague}.', { colleague: data.colleague }),
+        data.heldCents && settleThere(data.heldCents),
+      ],
       isPersonal: true,
       action: data.requestId ? openRequest({ id: data.requestId }) : openDesk(data),
     }),
@@ -628,7 +625,7 @@ export const REQUEST_TEMPLATES = {
           data.dates.length === 1 ? translate('Data proposta') : translate('Date proposte'),
           ...data.dates.map((date, index) => joinParts(slotWhenText(date), data.cities?.[index])),
         ].join('\n'),
-        ...(data.note ? [data.note] : []),
+        data.note,
         answerThere(data.artist),
         // Clients show prices to friends, but the link in this email opens the whole conversation.
         dontForward(),
@@ -742,16 +739,13 @@ export const REQUEST_TEMPLATES = {
         ...changeLines(data),
         ...isOpenYet(data),
         translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
-        ...askTheWay(data),
+        askTheWay(data),
         ...ifYouCannotCome(data),
-        ...(data.others?.length
-          ? [
-              translate(
-                'Hai mandato il progetto anche a {artists}, e lì è ancora aperto. Se non ti serve più, puoi ritirarlo dalla pagina del progetto.',
-                { artists: joinWithAnd(data.others) },
-              ),
-            ]
-          : []),
+        data.others?.length &&
+          translate(
+            'Hai mandato il progetto anche a {artists}, e lì è ancora aperto. Se non ti serve più, puoi ritirarlo dalla pagina del progetto.',
+            { artists: joinWithAnd(data.others) },
+          ),
       ],
       action: openAppointment(data),
       event: calendarEvent(data),
@@ -762,7 +756,7 @@ export const REQUEST_TEMPLATES = {
     const { lines, action } = howToPay(data);
     return {
       subject: translate('Caparra da versare per l’appuntamento con {artist}', { artist: data.artist }),
-      lines: [...(data.isKept ? [`${keptText(data)}.`] : []), ...lines],
+      lines: [data.isKept && `${keptText(data)}.`, ...lines],
       action,
     };
   }),
@@ -787,7 +781,7 @@ export const REQUEST_TEMPLATES = {
         data.isBooked || data.isUsed
           ? [
               translate('Caparra versata: {amount}', { amount: formatMoney(data.amountCents) }),
-              ...(data.isBooked ? [translate('Il tuo appuntamento resta confermato.')] : []),
+              data.isBooked && translate('Il tuo appuntamento resta confermato.'),
             ]
           : heldDepositLines({ ...data, isPaid: true }, data.artist, data.isClosed),
       action: openProject(data),
@@ -814,8 +808,8 @@ export const REQUEST_TEMPLATES = {
             amount: formatMoney(data.amountCents),
           },
         ),
-        ...(data.dueCents ? [awaitedDepositText(data.artist, { amountCents: data.dueCents })] : []),
-        ...(data.isBooked ? [translate('Il tuo appuntamento resta confermato.')] : []),
+        data.dueCents && awaitedDepositText(data.artist, { amountCents: data.dueCents }),
+        data.isBooked && translate('Il tuo appuntamento resta confermato.'),
         data.isClosed
           ? translate('Se non ti risulta, rispondi a questa email: arriva a {artist}.', {
               artist: data.artist,
@@ -834,9 +828,7 @@ export const REQUEST_TEMPLATES = {
       lines: [
         ...changeLines(data),
         // An artist who has left a studio may have only a city, no street address.
-        ...(placeBefore === undefined
-          ? []
-          : [translate('Se non sai come arrivarci, scrivi a {artist}.', { artist })]),
+        placeBefore !== undefined && translate('Se non sai come arrivarci, scrivi a {artist}.', { artist }),
         ...isOpenYet(data),
         translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
         ...ifYouCannotCome(data),
@@ -877,15 +869,12 @@ export const REQUEST_TEMPLATES = {
         cancelledText(data.startsAt),
         translate('Se è ancora nel tuo calendario, toglilo.'),
         ...(data.reason === 'ACCOUNT_DELETED' ? [] : moneyOfCancelled(data)),
-        ...(data.returnedTo
-          ? [
-              `${translate('{studio} cerca un altro artista per il tuo progetto', { studio: data.returnedTo })}.`,
-            ]
-          : []),
+        data.returnedTo &&
+          `${translate('{studio} cerca un altro artista per il tuo progetto', { studio: data.returnedTo })}.`,
         // Until the deposit is settled, the client should talk to this artist.
-        ...(data.mayBeLost || data.returnedTo
-          ? []
-          : [translate('Su Vellora puoi cercare un’altra data o un altro artista.')]),
+        !data.mayBeLost &&
+          !data.returnedTo &&
+          translate('Su Vellora puoi cercare un’altra data o un altro artista.'),
       ],
       action: data.threadPath
         ? openConversation(data.threadPath)
@@ -901,7 +890,7 @@ export const REQUEST_TEMPLATES = {
       lines: [
         ...whenAndWhere({ ...data, place: data.place ?? translate('da concordare') }),
         ...isOpenYet(data),
-        ...askTheWay(data),
+        askTheWay(data),
         ...ifYouCannotCome(data),
       ],
       action: openAppointment(data),
@@ -988,7 +977,7 @@ export const REQUEST_TEMPLATES = {
       lines: [
         translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
         translate('Nessuno ha confermato la caparra. Se l’hai ricevuta, segna di nuovo l’appuntamento.'),
-        ...(data.count ? [whoFits(data.count)] : []),
+        data.count && whoFits(data.count),
       ],
       action: openCalendar(data.startsAt),
     }),
@@ -1000,7 +989,7 @@ export const REQUEST_TEMPLATES = {
       subject: translate('{name} vuole passare al tuo walk-in', { name: data.name }),
       lines: [
         translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
-        ...(data.note ? [data.note] : []),
+        data.note,
         translate('Rispondi a questa email per dire se va bene: arriva a {email}.', { email: data.email }),
       ],
       action: openCalendar(data.startsAt),
@@ -1012,7 +1001,7 @@ export const REQUEST_TEMPLATES = {
       subject: translate('{name} ha chiesto il tuo posto libero', { name: data.name }),
       lines: [
         translate('Quando: {when}', { when: slotWhenText(data.startsAt) }),
-        ...(data.note ? [data.note] : []),
+        data.note,
         translate('Nel calendario vedi chi lo vuole, con i contatti, e scegli a chi darlo.'),
       ],
       action: { label: translate('Apri il calendario'), path: `/artista/calendario?slot=${data.slotId}` },
@@ -1035,18 +1024,15 @@ export const REQUEST_TEMPLATES = {
       lines: [
         ...whenAndWhere({ startsAt: data.startsAt, place: data.city }),
         translate('Tempo a disposizione: {hours}', { hours: formatHours(data.durationMin / 60) }),
-        ...(data.note ? [data.note] : []),
+        data.note,
         translate('Se lo vuoi, chiedilo su Vellora: {artist} riceve i tuoi contatti e decide.', {
           artist: data.artist,
         }),
-        ...(data.waiting
-          ? [
-              translate('Ti scriviamo perché {date} hai chiesto un posto nella lista d’attesa di {artist}.', {
-                date: formatPrepositionDate('il', data.waiting.since, undefined, true),
-                artist: data.artist,
-              }),
-            ]
-          : []),
+        data.waiting &&
+          translate('Ti scriviamo perché {date} hai chiesto un posto nella lista d’attesa di {artist}.', {
+            date: formatPrepositionDate('il', data.waiting.since, undefined, true),
+            artist: data.artist,
+          }),
       ],
       action: openPlace(data.id),
       ...(data.waiting && {
@@ -1064,12 +1050,8 @@ export const REQUEST_TEMPLATES = {
     subject: translate('Il posto che volevi non è più libero'),
     lines: [
       joinParts(data.artist, slotWhenText(data.startsAt)),
-      ...(data.place
-        ? [
-            translate('Dove: {place}', { place: data.place }),
-            translate('{artist} quel giorno non ci sarà.', { artist: data.artist }),
-          ]
-        : []),
+      data.place && translate('Dove: {place}', { place: data.place }),
+      data.place && translate('{artist} quel giorno non ci sarà.', { artist: data.artist }),
     ],
     action: openPlace(data.id),
   })),
@@ -1122,15 +1104,12 @@ function replyContent({ what, client, startsAt, text, dueCents }: ClientReply) {
   return {
     subject: replySubject(what, nameOf(client)),
     lines: [
-      ...(startsAt ? [translate('Quando: {when}', { when: slotWhenText(startsAt) })] : []),
-      ...(dueCents
-        ? [
-            translate('Conferma l’appuntamento quando ricevi la caparra: {amount}.', {
-              amount: formatMoney(dueCents),
-            }),
-          ]
-        : []),
-      ...(text ? [text] : []),
+      startsAt && translate('Quando: {when}', { when: slotWhenText(startsAt) }),
+      dueCents &&
+        translate('Conferma l’appuntamento quando ricevi la caparra: {amount}.', {
+          amount: formatMoney(dueCents),
+        }),
+      text,
     ],
     isPersonal: !startsAt && !dueCents,
   };

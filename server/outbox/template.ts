@@ -28,17 +28,21 @@ export interface MailContent {
   readonly event?: CalendarEvent;
 }
 
+/** What a template returns. Lines whose condition is false are left out. */
+export interface Draft extends Omit<MailContent, 'lines'> {
+  readonly lines: readonly Line[];
+}
+
+export type Line = string | false | 0 | null | undefined;
+
 /** The notification settings that can switch an email off. */
 type Switch = ClientNotificationKind | ArtistNotificationKey;
 
-interface Template<Data> {
-  /** Runs in the recipient's language. */
-  readonly write: (data: Data) => MailContent;
-  /** If absent, the email can't be switched off. */
-  readonly offBy?: Switch;
-}
-
-export const template = <Data>(write: Template<Data>['write'], offBy?: Switch): Template<Data> => ({
-  write,
+/** `write` runs in the recipient's language. Without `offBy`, the email can't be switched off. */
+export const template = <Data>(write: (data: Data) => Draft, offBy?: Switch) => ({
+  write(data: Data): MailContent {
+    const content = write(data);
+    return { ...content, lines: content.lines.flatMap((line) => line || []) };
+  },
   offBy,
 });

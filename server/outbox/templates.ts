@@ -133,35 +133,23 @@ export const TEMPLATES = {
       translate(
         'Finora nessuno aveva confermato questo indirizzo, e l’account poteva averlo aperto anche qualcun altro. Controlla che tutto sia come lo vuoi tu.',
       ),
-      ...(calendars
-        ? [
-            translate(
-              'Google Calendar non è più collegato, e chi seguiva la tua agenda da un altro calendario non la vede più. Se eri tu, collegali di nuovo.',
-            ),
-          ]
-        : []),
-      ...(payment
-        ? [
-            translate(
-              'Il link e le istruzioni per la caparra non ci sono più, nemmeno nelle proposte già mandate. Scrivili di nuovo, e di’ come pagare a chi deve ancora farlo.',
-            ),
-          ]
-        : []),
-      ...(contact
-        ? [
-            translate('Sulla tua pagina i clienti possono trovare {email}: se non è tuo, cambialo.', {
-              email: contact,
-            }),
-          ]
-        : []),
-      ...(team.length
-        ? [
-            translate(
-              'Queste persone sono nel team del tuo studio e leggono i nomi e i contatti dei tuoi clienti: {people}. Se non conosci qualcuno, toglilo.',
-              { people: team.join(', ') },
-            ),
-          ]
-        : []),
+      calendars &&
+        translate(
+          'Google Calendar non è più collegato, e chi seguiva la tua agenda da un altro calendario non la vede più. Se eri tu, collegali di nuovo.',
+        ),
+      payment &&
+        translate(
+          'Il link e le istruzioni per la caparra non ci sono più, nemmeno nelle proposte già mandate. Scrivili di nuovo, e di’ come pagare a chi deve ancora farlo.',
+        ),
+      contact &&
+        translate('Sulla tua pagina i clienti possono trovare {email}: se non è tuo, cambialo.', {
+          email: contact,
+        }),
+      team.length &&
+        translate(
+          'Queste persone sono nel team del tuo studio e leggono i nomi e i contatti dei tuoi clienti: {people}. Se non conosci qualcuno, toglilo.',
+          { people: team.join(', ') },
+        ),
     ],
     action: studioId
       ? { label: translate('Apri il team'), path: `/studio/${studioId}/team` }
@@ -226,7 +214,7 @@ export const TEMPLATES = {
         translate('Abbiamo controllato la tua richiesta, ma non possiamo darti la pagina di {page}.', {
           page,
         }),
-        ...(reason ? [translate('Il motivo: {reason}', { reason })] : []),
+        reason && translate('Il motivo: {reason}', { reason }),
       ],
       // A page that was taken down can't be opened.
       action: slug
@@ -244,19 +232,14 @@ export const TEMPLATES = {
           inviter: readsAsLink(inviter) ? translate('Qualcuno') : inviter,
           studio: readsAsLink(studio) ? translate('uno studio') : studio,
         }),
-        ...(replaces === 'INVITATION' ? [translate('Sostituisce l’invito di prima.')] : []),
-        ...(replaces === 'DATES'
-          ? [translate('Sono date nuove: finché non accetti, valgono quelle di prima.')]
-          : []),
-        ...(role ? [translate('Ruolo: {role}', { role: translate(ROLE_LABELS[role]) })] : []),
+        replaces === 'INVITATION' && translate('Sostituisce l’invito di prima.'),
+        replaces === 'DATES' && translate('Sono date nuove: finché non accetti, valgono quelle di prima.'),
+        role && translate('Ruolo: {role}', { role: translate(ROLE_LABELS[role]) }),
         ...[stay ?? []].flat().map((each) => translate('Quando: {when}', { when: daysOf(each) })),
-        ...(isArtist || mayTattoo
-          ? [
-              translate(
-                'Accetta solo se conosci lo studio: chi lo dirige vede i contatti dei clienti che ci tatui.',
-              ),
-            ]
-          : []),
+        (isArtist || mayTattoo) &&
+          translate(
+            'Accetta solo se conosci lo studio: chi lo dirige vede i contatti dei clienti che ci tatui.',
+          ),
         translate('L’invito vale 14 giorni, per l’account con questo indirizzo email.'),
         dontForward(),
       ],
@@ -276,7 +259,7 @@ export const TEMPLATES = {
       accepted === false
         ? translate('Quando: {when}', { when: daysOf(stay) })
         : translate('Arriva {guest}: {dates}.', { guest, dates: daysOf(stay) }),
-      ...(station ? [translate('La sua postazione: {station}.', { station })] : []),
+      station && translate('La sua postazione: {station}.', { station }),
     ],
     action: { label: translate('Apri i guest'), path: `/studio/${studioId}/guest` },
   })),
@@ -298,7 +281,7 @@ export const TEMPLATES = {
             : translate('{studio}: il tuo guest spot è stato annullato', { studio }),
           lines: [
             translate('Prima: {dates}.', { dates: daysOf(before) }),
-            ...(now ? [translate('Adesso: {dates}.', { dates: daysOf(now) })] : []),
+            now && translate('Adesso: {dates}.', { dates: daysOf(now) }),
             translate('I tuoi appuntamenti restano nel calendario: controlla dove lavorerai in quei giorni.'),
           ],
           action: { label: translate('Apri il calendario'), path: '/artista/calendario' },
@@ -310,7 +293,7 @@ export const TEMPLATES = {
     subject: translate('{studio}: {member} ha lasciato il team', { studio, member }),
     lines: [
       ...stays.map((stay) => translate('Non viene più: {dates}.', { dates: daysOf(stay) })),
-      ...(hasRequests ? [translate('Le sue richieste aperte sono di nuovo da assegnare.')] : []),
+      hasRequests && translate('Le sue richieste aperte sono di nuovo da assegnare.'),
     ],
     action: hasRequests ? openDesk({ studioId }) : openStudio({ studioId }),
   })),
@@ -351,7 +334,7 @@ export const TEMPLATES = {
   'project-sent': template(({ token, sentTo, atDesk }: SentProject) => ({
     subject: translate('Il tuo progetto è partito'),
     lines: [
-      ...(sentTo ? [translate('Inviato a: {names}', { names: sentTo })] : []),
+      sentTo && translate('Inviato a: {names}', { names: sentTo }),
       translate(
         'Domande, proposte e date degli artisti le trovi nel progetto. Ti scriviamo quando arriva qualcosa.',
       ),
