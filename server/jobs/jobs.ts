@@ -28,11 +28,6 @@ import {
 import { findLostPlaces } from '../submissions/appointments/workplace-changes.ts';
 import { ABANDONED, EXPIRED } from './retention.ts';
 
-interface JobContext {
-  readonly db: Database;
-  readonly settings: Settings;
-}
-
 /**
  * A background job. It processes due rows in small transactions and may run twice on the same rows, so its
  * writes must be idempotent.
@@ -43,65 +38,37 @@ export interface Job {
   readonly every?: number;
   /** Runs only by day, because it notifies people. */
   readonly byDay?: boolean;
-  run(context: JobContext): Promise<unknown>;
+  run(db: Database, settings: Settings): Promise<unknown>;
 }
 
 export const JOBS: readonly Job[] = [
   ...EXPIRED,
-  {
-    name: 'expired idempotency keys',
-    every: 5 * MINUTE,
-    run: ({ db }) => deleteExpiredIdempotencyKeys(db),
-  },
-  { name: 'contacts of deleted accounts', every: HOUR, run: ({ db }) => forgetClients(db) },
-  { name: 'alerts', run: ({ db }) => fireAlerts(db) },
-  { name: 'next dates in the directory', run: ({ db }) => refreshNextDates(db) },
+  { name: 'expired idempotency keys', every: 5 * MINUTE, run: deleteExpiredIdempotencyKeys },
+  { name: 'contacts of deleted accounts', every: HOUR, run: forgetClients },
+  { name: 'alerts', run: fireAlerts },
+  { name: 'next dates in the directory', run: refreshNextDates },
   {
     name: 'unpaid dates',
-    run: async ({ db }) => {
+    run: async (db) => {
       await keepMissedDates(db);
       await releaseUnpaidDates(db);
     },
   },
-  { name: 'reminders of deposits', every: 5 * MINUTE, byDay: true, run: ({ db }) => remindOfDeposits(db) },
-  {
-    name: 'deposits that artists should confirm',
-    every: 5 * MINUTE,
-    byDay: true,
-    run: ({ db }) => warnOfUnpaidDates(db),
-  },
-  { name: 'appointments without a place', every: HOUR, byDay: true, run: ({ db }) => findLostPlaces(db) },
-  {
-    name: 'reminders of appointments',
-    every: 5 * MINUTE,
-    byDay: true,
-    run: ({ db }) => remindOfAppointments(db),
-  },
-  { name: 'reminders of proposals', every: 5 * MINUTE, byDay: true, run: ({ db }) => remindOfProposals(db) },
-  {
-    name: 'clients who wait for an artist',
-    every: HOUR,
-    byDay: true,
-    run: ({ db }) => remindOfWaitingClients(db),
-  },
-  {
-    name: 'assigned studio requests without an assignee',
-    every: HOUR,
-    run: ({ db }) => repairUnassigned(db),
-  },
-  {
-    name: 'requests without an artist',
-    every: 5 * MINUTE,
-    byDay: true,
-    run: ({ db }) => remindOfUnassigned(db),
-  },
+  { name: 'reminders of deposits', every: 5 * MINUTE, byDay: true, run: remindOfDeposits },
+  { name: 'deposits that artists should confirm', every: 5 * MINUTE, byDay: true, run: warnOfUnpaidDates },
+  { name: 'appointments without a place', every: HOUR, byDay: true, run: findLostPlaces },
+  { name: 'reminders of appointments', every: 5 * MINUTE, byDay: true, run: remindOfAppointments },
+  { name: 'reminders of proposals', every: 5 * MINUTE, byDay: true, run: remindOfProposals },
+  { name: 'clients who wait for an artist', every: HOUR, byDay: true, run: remindOfWaitingClients },
+  { name: 'assigned studio requests without an assignee', every: HOUR, run: repairUnassigned },
+  { name: 'requests without an artist', every: 5 * MINUTE, byDay: true, run: remindOfUnassigned },
   {
     name: 'requests that artists have not responded to',
     every: 5 * MINUTE,
     byDay: true,
-    run: ({ db }) => remindOfUnanswered(db),
+    run: remindOfUnanswered,
   },
-  { name: 'guests about to arrive', every: 5 * MINUTE, byDay: true, run: ({ db }) => remindOfGuests(db) },
+  { name: 'guests about to arrive', every: 5 * MINUTE, byDay: true, run: remindOfGuests },
 ];
 
 /**
@@ -112,20 +79,20 @@ const BACKFILLS: readonly (Job & { readonly olderThan: string })[] = [
   {
     name: 'drawings without a background',
     olderThan: '0099_pictures_with_a_ground.sql',
-    run: ({ db, settings }) => addMissingBackgrounds(db, settings.dataDir),
+    run: (db, { dataDir }) => addMissingBackgrounds(db, dataDir),
   },
 ];
 
 /** Slow jobs that go through whole tables. They run separately, so that they don't delay alerts. */
 export const THOROUGH_JOBS: readonly Job[] = [
-  { name: 'closed accounts', run: ({ db }) => endClosedAccounts(db) },
+  { name: 'closed accounts', run: endClosedAccounts },
   ...ABANDONED,
   {
     name: 'unused pictures',
     every: DAY,
-    run: ({ db, settings }) => deleteUnusedImages(db, settings.dataDir),
+    run: (db, { dataDir }) => deleteUnusedImages(db, dataDir),
   },
-  { name: 'full books', every: HOUR, run: ({ db }) => closeAllFullBooks(db) },
+  { name: 'full books', every: HOUR, run: closeAllFullBooks },
   ...BACKFILLS,
 ];
 
@@ -134,7 +101,7 @@ export const CALENDAR_JOBS: readonly Job[] = [
   {
     name: 'linked calendars',
     every: 15 * MINUTE,
-    run: ({ db, settings }) => new LinkedCalendars(db, settings).syncAll(),
+    run: (db, settings) => new LinkedCalendars(db, settings).syncAll(),
   },
 ];
 
@@ -199,7 +166,7 @@ export function jobRunner(
       for (const job of jobs.filter(isDue)) {
         lastRuns.set(job, Date.now());
         try {
-          await job.run({ db, settings });
+          await job.run(db, settings);
           failing.delete(job);
         } catch (error) {
           tell(job, error);

@@ -36,20 +36,14 @@ import { profileClaims, waitlistEntries } from '../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../database/schema/calendar.ts';
 import { keptReplies, projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
-
-/** A job that needs nothing but the database. */
-interface RetentionJob {
-  readonly name: string;
-  readonly every: number;
-  run(context: { readonly db: Database }): Promise<unknown>;
-}
+import type { Job } from './jobs.ts';
 
 const MONTH = 30 * DAY;
 const YEAR = 365 * DAY;
 const ago = (time: number) => isoNow(-time);
 
 /** Data that has expired and is of no use to anybody. */
-export const EXPIRED: readonly RetentionJob[] = [
+export const EXPIRED: readonly Job[] = [
   hourly('old rate-limit counters', (db) =>
     db.delete(rateCounters).where(lt(rateCounters.windowStart, ago(DAY))),
   ),
@@ -75,7 +69,7 @@ export const EXPIRED: readonly RetentionJob[] = [
  * Data that nobody will come back to delete, such as guests' drafts, unaccepted invitations and studios that
  * closed long ago.
  */
-export const ABANDONED: readonly RetentionJob[] = [
+export const ABANDONED: readonly Job[] = [
   // Also deletes the requests at the studio's desk.
   daily('studios closed long ago', (db) => deleteInBatches(db, studios, lt(studios.closedAt, ago(2 * YEAR)))),
   daily('guests’ drafts', (db) => {
@@ -128,12 +122,12 @@ export const ABANDONED: readonly RetentionJob[] = [
   }),
 ];
 
-function hourly(name: string, forget: (db: Database) => Promise<unknown>): RetentionJob {
-  return { name, every: HOUR, run: ({ db }) => forget(db) };
+function hourly(name: string, run: Job['run']): Job {
+  return { name, every: HOUR, run };
 }
 
-function daily(name: string, forget: (db: Database) => Promise<unknown>): RetentionJob {
-  return { name, every: DAY, run: ({ db }) => forget(db) };
+function daily(name: string, run: Job['run']): Job {
+  return { name, every: DAY, run };
 }
 
 /** Batch size for calendars. Some hold thousands of appointments. */
