@@ -107,9 +107,8 @@ export function sessionOf(request: FastifyRequest): string | null {
 async function identify(request: FastifyRequest, refreshToken?: string): Promise<void> {
   const token = accessTokenOf(request);
   if (token === undefined) return;
-  const caller = await request.server.sessions.callerOf(token, refreshToken);
-  if (typeof caller === 'string') throw new HttpError('SIGN_IN_REQUIRED');
-  request.caller = caller;
+  request.caller = await request.server.sessions.callerOf(token, refreshToken);
+  if (!request.caller) throw new HttpError('SIGN_IN_REQUIRED');
 }
 
 /** Adds `caller`, `user`, `artist` and `member` to every request. */

@@ -77,15 +77,15 @@ export class Sessions {
   }
 
   /**
-   * Returns the caller for an access token. `expired`: the tokens need a refresh. `over`: the session has ended. An
-   * expired token is accepted together with a valid refresh token of the same session.
+   * Returns the caller for an access token, or null if the token has expired or the session has ended. An expired token
+   * is accepted together with a valid refresh token of the same session.
    */
-  async callerOf(accessToken: string, refreshToken = ''): Promise<Caller | 'expired' | 'over'> {
+  async callerOf(accessToken: string, refreshToken = ''): Promise<Caller | null> {
     const token = this.#read('access', accessToken);
-    if (!token) return 'over';
+    if (!token) return null;
     const row = await this.#lookUp(token.sessionId);
-    if (!row || isPast(row.expiresAt)) return 'over';
-    if (token.stamp <= Date.now() && !(await this.#goesOn(token, refreshToken))) return 'expired';
+    if (!row || isPast(row.expiresAt)) return null;
+    if (token.stamp <= Date.now() && !(await this.#goesOn(token, refreshToken))) return null;
     // A request with older tokens doesn't prove that the latest ones have arrived.
     const isWorthNoting = isUnused(row)
       ? token.stamp >= Date.parse(row.rotatedAt) + this.#settings.accessTokenSeconds * SECOND

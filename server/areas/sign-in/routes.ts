@@ -110,8 +110,8 @@ export const authRoutes: RoutePlugin = async (app, services) => {
   app.get('/auth/session', { schema: { response: { 200: SessionProbe } } }, async ({ cookies }, reply) => {
     const access = cookies[ACCESS_COOKIE];
     const refresh = cookies[REFRESH_COOKIE];
-    const caller = access ? await sessions.callerOf(access) : 'over';
-    if (typeof caller !== 'string') return { user: userRecord(caller), refreshable: true };
+    const caller = access && (await sessions.callerOf(access));
+    if (caller) return { user: userRecord(caller), refreshable: true };
     const refreshable = refresh !== undefined && (await sessions.isRenewable(refresh));
     if (!refreshable && (access || refresh)) clearSessionCookies(reply);
     return { refreshable };
