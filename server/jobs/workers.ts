@@ -1,7 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { FastifyBaseLogger } from 'fastify';
 import { HOUR, MINUTE, SECOND } from '../base/clock.ts';
-import { describeError } from '../base/errors.ts';
 import type { Settings } from '../base/settings.ts';
 import { vacuum, type Connection } from '../database/connect.ts';
 import { freeDiskSpace } from '../database/embedded.ts';
@@ -31,19 +30,18 @@ export function startWorkers(connection: Connection, settings: Settings, log: Fa
   const outgoing = { db, webOrigin, secret, sendLetter, providers, log, rateLimits };
   const end = new AbortController();
 
-  async function repeat(pause: number, work: () => Promise<void>): Promise<void> {
+  /** Runs these jobs again and again, even while other servers run them too. */
+  async function repeat(pause: number, ...jobs: Job[]): Promise<void> {
+    const runDue = jobRunner({ db, alone: (work) => work() }, settings, log, jobs);
     while (!end.signal.aborted) {
-      await work().catch((error) => log.error({ error: describeError(error) }, 'a worker failed'));
+      await runDue();
       await wait(pause, undefined, { signal: end.signal }).catch(() => undefined);
     }
   }
-  const indexes: Job = {
-    name: 'indexes',
-    every: 5 * MINUTE,
-    run: () => connection.buildIndexes(end.signal),
-  };
-  const room: Job = { name: 'vacuum', every: HOUR, run: () => vacuum(db) };
-  const upkeep = connection.embedded ? room : indexes;
+
+  const upkeep: Job = connection.embedded
+    ? { name: 'vacuum', every: HOUR, run: vacuum }
+    : { name: 'indexes', every: 5 * MINUTE, run: () => connection.buildIndexes(end.signal) };
   const disk: Job = {
     name: 'free disk space',
     every: 5 * MINUTE,
@@ -53,19 +51,17 @@ export function startWorkers(connection: Connection, settings: Settings, log: Fa
         throw new Error(`Only ${roomMb} MB are free on the disk of ${settings.dataDir}`);
     },
   };
-  /** Runs jobs on this server even while other servers run them too. */
-  const here = (...jobs: Job[]) => jobRunner({ db, alone: (work) => work() }, settings, log, jobs);
   const thorough = jobRunner(connection, settings, log, THOROUGH_JOBS, 'thorough');
   const calendars = jobRunner(connection, settings, log, CALENDAR_JOBS, 'calendars');
   // Each job runner is a job itself, so that its own failure is logged, for example when a full disk keeps
   // the database from accepting new connections.
   const running = [
-    repeat(5 * SECOND, here({ name: 'mails', run: () => sendDue(outgoing, 'MAIL') })),
-    repeat(5 * SECOND, here({ name: 'pushes', run: () => sendDue(outgoing, 'PUSH') })),
-    repeat(30 * SECOND, here({ name: 'all jobs', run: jobRunner(connection, settings, log) })),
-    repeat(30 * SECOND, here({ name: 'thorough jobs', run: thorough })),
-    repeat(30 * SECOND, here({ name: 'calendars', run: calendars })),
-    repeat(30 * SECOND, here(upkeep, disk)),
+    repeat(5 * SECOND, { name: 'mails', run: () => sendDue(outgoing, 'MAIL') }),
+    repeat(5 * SECOND, { name: 'pushes', run: () => sendDue(outgoing, 'PUSH') }),
+    repeat(30 * SECOND, { name: 'all jobs', run: jobRunner(connection, settings, log) }),
+    repeat(30 * SECOND, { name: 'thorough jobs', run: thorough }),
+    repeat(30 * SECOND, { name: 'calendars', run: calendars }),
+    repeat(30 * SECOND, upkeep, disk),
   ];
 
   return {

@@ -257,11 +257,7 @@ export async function cancelQueuedFor(
     .from(outbox)
     .where(and(eq(outbox.userId, userId), isWaiting));
   const over = waiting.flatMap(({ id, data }) => (isOver(data) ? id : []));
-  if (!over.length) return;
-  await tx
-    .update(outbox)
-    .set({ droppedAt: isoNow(), ...EMPTIED, dedupeKey: null })
-    .where(and(inArray(outbox.id, over), isWaiting));
+  if (over.length) await cancelWaiting(tx, inArray(outbox.id, over));
 }
 
 /**
