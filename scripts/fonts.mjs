@@ -1,5 +1,7 @@
-// Creates the two font files in public/fonts from their npm packages. They only contain the characters of our five
+// Creates the two text fonts in public/fonts from their npm packages. They only contain the characters of our five
 // languages and the weights that the stylesheet uses, so that both together stay below 36 kB.
+//
+// The third font, vellora-signs.woff2, holds our own arrows, ticks and triangles. To change it, open it in a font editor.
 import { copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import subsetFont from 'subset-font';
 
