@@ -9,7 +9,7 @@ import { ERRORS, type ApiError } from '../contract/shared.ts';
 import { writeToken } from './auth/tokens.ts';
 import { MINUTE } from './base/clock.ts';
 import { describeError, HttpError } from './base/errors.ts';
-import { IDEMPOTENT, NOT_IDEMPOTENT, type RoutePlugin } from './base/services.ts';
+import { NOT_IDEMPOTENT, type RoutePlugin } from './base/services.ts';
 import { users } from './database/schema/accounts.ts';
 import { openTestApp } from './testing.ts';
 
@@ -17,13 +17,9 @@ const Note = Body({ text: Text(2, 5), size: Type.Integer(), password: Type.Optio
 
 const notes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.get('/notes', { schema: { querystring: Type.Object({ page: Type.Integer() }) } }, ({ query }) => query);
-  app.post(
-    '/notes',
-    { config: IDEMPOTENT, schema: { body: Note, response: { 200: Note } } },
-    async ({ body }) => body,
-  );
+  app.post('/notes', { schema: { body: Note, response: { 200: Note } } }, async ({ body }) => body);
   const oneNote = { params: Type.Object({ id: Type.Integer() }), response: { 204: Type.Null() } };
-  app.delete('/notes/:id', { config: IDEMPOTENT, schema: oneNote }, async () => undefined);
+  app.delete('/notes/:id', { schema: oneNote }, async () => undefined);
   app.get('/public', async (_request, reply) => {
     reply.header('cache-control', 'public, max-age=60');
     throw new HttpError('BRIEF_INCOMPLETE', { missing: ['ZONE'] });

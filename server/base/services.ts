@@ -13,19 +13,14 @@ export interface Services {
 
 declare module 'fastify' {
   interface FastifyContextConfig {
-    /** Whether a retry with the same idempotency key changes nothing. Required on every route that writes. */
-    readonly idempotent?: boolean;
+    readonly idempotent?: false;
   }
 }
 
 /**
- * For idempotent routes. They run in one transaction, and a retry gets the same response: see `idempotency.ts`.
- */
-export const IDEMPOTENT = { idempotent: true } as const;
-
-/**
- * For routes that set cookies, return links or files, count refused requests, call other servers, work in
- * batches, or only read.
+ * For writing routes that set cookies, return links or files, count refused requests, call other servers, work in
+ * batches, or in fact only read. All others run in one transaction, and a retry gets the same response: see
+ * `idempotency.ts`.
  */
 export const NOT_IDEMPOTENT = { idempotent: false } as const;
 

@@ -118,7 +118,7 @@ it('deletes the stored responses to and about a deleted user', async () => {
   expect(await db.$count(idempotencyKeys)).toBe(count - 2);
 });
 
-it('throws for a writing route that doesn’t declare whether it is idempotent', async () => {
+it('throws for an idempotent route without a response schema', async () => {
   const forgetful: RoutePlugin = async (api) => void api.post('/notes', async () => ({}));
   await expect(openTestApp({ plugins: [forgetful] })).rejects.toThrow('POST /api/notes writes');
 });

@@ -18,22 +18,17 @@ const KEY = /^[\w-]{16,64}$/;
 
 export const SAFE_METHODS: ReadonlySet<string> = new Set(['GET', 'HEAD', 'OPTIONS']);
 
-/**
- * Makes routes with `config: IDEMPOTENT` idempotent. Throws for a writing route that declares neither `IDEMPOTENT` nor
- * `NOT_IDEMPOTENT`.
- */
+/** Makes all writing routes idempotent, except those with `config: NOT_IDEMPOTENT`. */
 export function registerIdempotency(app: FastifyInstance, db: Database): void {
   app.addHook('onRoute', (route) => {
     const { method, url, config, schema, handler } = route;
-    if ([method].flat().every((each) => SAFE_METHODS.has(each))) return;
-    if (!config || config.idempotent === undefined) {
+    const isReading = [method].flat().every((each) => SAFE_METHODS.has(each));
+    if (isReading || config?.idempotent === false) return;
+    if (!schema?.response) {
       throw new Error(
-        `${String(method)} ${url} writes: give it \`config: IDEMPOTENT\` or \`config: NOT_IDEMPOTENT\`.`,
+        `${String(method)} ${url} writes: give it a response schema or \`config: NOT_IDEMPOTENT\`.`,
       );
     }
-    if (!config.idempotent) return;
-    if (!schema?.response)
-      throw new Error(`${String(method)} ${url} is idempotent: give it a response schema.`);
     route.handler = async function (request, reply) {
       const handle = () => handler.call(this, request, reply);
       const key = keyOf(request);

@@ -26,7 +26,7 @@ import { HOUR, isoNow } from '../../base/clock.ts';
 import { emailAddress } from '../../base/email-address.ts';
 import { HttpError } from '../../base/errors.ts';
 import { localeOf } from '../../base/languages.ts';
-import { IDEMPOTENT, NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
+import { NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { sessions, users } from '../../database/schema/accounts.ts';
 import { studioMembers } from '../../database/schema/studios.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
@@ -77,18 +77,14 @@ export const accountRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
     };
   });
 
-  app.patch(
-    '/me',
-    { config: IDEMPOTENT, schema: { body: AccountPatch, response: { 200: User } } },
-    async ({ user, body }) => {
-      const changes = { ...body, ...(body.name !== undefined && { name: personName(body.name) }) };
-      if (Object.keys(changes).length) await db.update(users).set(changes).where(eq(users.id, user.id));
-      // Member lists keep their own copy of the name.
-      const { name } = changes;
-      if (name) await db.update(studioMembers).set({ name }).where(eq(studioMembers.userId, user.id));
-      return userRecord({ ...user, ...changes });
-    },
-  );
+  app.patch('/me', { schema: { body: AccountPatch, response: { 200: User } } }, async ({ user, body }) => {
+    const changes = { ...body, ...(body.name !== undefined && { name: personName(body.name) }) };
+    if (Object.keys(changes).length) await db.update(users).set(changes).where(eq(users.id, user.id));
+    // Member lists keep their own copy of the name.
+    const { name } = changes;
+    if (name) await db.update(studioMembers).set({ name }).where(eq(studioMembers.userId, user.id));
+    return userRecord({ ...user, ...changes });
+  });
 
   app.post(
     '/me/email',
@@ -113,15 +109,11 @@ export const accountRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   );
 
   // Sends a verification mail. Some pages hide what other people stored for an email address until it is verified.
-  app.post(
-    '/me/email/proof',
-    { config: IDEMPOTENT, schema: { response: { 200: AddressProof } } },
-    async (request) => {
-      const { user } = request;
-      const locale = user.locale ?? localeOf(request);
-      return { waits: await db.transaction((tx) => mailProofLink(tx, user, locale, HOUR)) };
-    },
-  );
+  app.post('/me/email/proof', { schema: { response: { 200: AddressProof } } }, async (request) => {
+    const { user } = request;
+    const locale = user.locale ?? localeOf(request);
+    return { waits: await db.transaction((tx) => mailProofLink(tx, user, locale, HOUR)) };
+  });
 
   app.post(
     '/me/password',
@@ -158,19 +150,15 @@ export const accountRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
 
   app.delete(
     '/me/sessions/:id',
-    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
+    { schema: { params: IdParams, response: NO_CONTENT } },
     async ({ user, params }) => {
       await db.delete(sessions).where(and(eq(sessions.id, params.id), eq(sessions.userId, user.id)));
     },
   );
 
-  app.post(
-    '/me/sessions/revoke-others',
-    { config: IDEMPOTENT, schema: { response: NO_CONTENT } },
-    async ({ user }) => {
-      await endSessions(db, user.id, user.sessionId);
-    },
-  );
+  app.post('/me/sessions/revoke-others', { schema: { response: NO_CONTENT } }, async ({ user }) => {
+    await endSessions(db, user.id, user.sessionId);
+  });
 
   app.get('/me/notifications', { schema: { response: { 200: NotificationSettings } } }, async ({ user }) =>
     notificationSettings(db, user.id),
@@ -179,7 +167,6 @@ export const accountRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.put(
     '/me/notifications',
     {
-      config: IDEMPOTENT,
       schema: { body: NotificationSettingsBody, response: { 200: NotificationSettings } },
     },
     async ({ user, body }) => saveSwitchedOff(db, user.id, body),
@@ -198,7 +185,7 @@ export const accountRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
 
   app.post(
     '/me/artist-profile',
-    { config: IDEMPOTENT, schema: { body: ArtistProfileBody, response: NO_CONTENT } },
+    { schema: { body: ArtistProfileBody, response: NO_CONTENT } },
     async ({ user, body }) => {
       const displayName = body.displayName || user.name;
       await db.transaction((tx) => createArtist(tx, user.id, { displayName }));

@@ -8,7 +8,7 @@ import {
 } from '../../../contract/admin.ts';
 import { IdParams, SlugParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
-import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
+import { NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import { approveClaim, listClaims, rejectClaim } from './claims.ts';
 import { addUnclaimed, listUnclaimed, takeDown } from './unclaimed.ts';
 
@@ -25,14 +25,13 @@ export const adminRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/admin/claims/:id/approve',
-    { config: IDEMPOTENT, onRequest: allow.admin, schema: { params: IdParams, response: NO_CONTENT } },
+    { onRequest: allow.admin, schema: { params: IdParams, response: NO_CONTENT } },
     async ({ params }) => approveClaim(db, params.id),
   );
 
   app.post(
     '/admin/claims/:id/reject',
     {
-      config: IDEMPOTENT,
       onRequest: allow.admin,
       schema: { params: IdParams, body: RejectClaimBody, response: NO_CONTENT },
     },
@@ -48,7 +47,6 @@ export const adminRoutes: RoutePlugin = async (app, { db }) => {
   app.post(
     '/admin/unclaimed',
     {
-      config: IDEMPOTENT,
       onRequest: allow.admin,
       schema: { body: UnclaimedProfileBody, response: { 200: UnclaimedProfile } },
     },
@@ -57,7 +55,7 @@ export const adminRoutes: RoutePlugin = async (app, { db }) => {
 
   app.delete(
     '/admin/unclaimed/:slug',
-    { config: IDEMPOTENT, onRequest: allow.admin, schema: { params: SlugParams, response: NO_CONTENT } },
+    { onRequest: allow.admin, schema: { params: SlugParams, response: NO_CONTENT } },
     async ({ params }) => takeDown(db, params.slug),
   );
 };

@@ -20,7 +20,7 @@ import type { Caller } from '../../auth/sessions.ts';
 import { emailAddress } from '../../base/email-address.ts';
 import { HttpError } from '../../base/errors.ts';
 import { localeOf } from '../../base/languages.ts';
-import { IDEMPOTENT, NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
+import { NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { alertRules } from '../../database/schema/alerts.ts';
@@ -95,7 +95,6 @@ export const alertRoutes: RoutePlugin = async (app, { db, settings, rateLimit })
   app.post(
     '/alerts',
     {
-      config: IDEMPOTENT,
       onRequest: allow.anyone,
       schema: { body: AlertRequest, response: { 200: AlertRule } },
     },
@@ -120,7 +119,6 @@ export const alertRoutes: RoutePlugin = async (app, { db, settings, rateLimit })
   app.patch(
     '/alerts/:id',
     {
-      config: IDEMPOTENT,
       preHandler: allowLinkOrUser,
       schema: { ...ONE, body: AlertPatch, response: { 200: AlertRule } },
     },
@@ -136,7 +134,7 @@ export const alertRoutes: RoutePlugin = async (app, { db, settings, rateLimit })
 
   app.delete(
     '/alerts/:id',
-    { config: IDEMPOTENT, preHandler: allowLinkOrUser, schema: { ...ONE, response: NO_CONTENT } },
+    { preHandler: allowLinkOrUser, schema: { ...ONE, response: NO_CONTENT } },
     async (request) => {
       const { params, query } = request;
       for (const table of [alertRules, waitlistEntries]) {

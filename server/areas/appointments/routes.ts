@@ -2,7 +2,7 @@ import { AppointmentList, IcsQuery, RescheduleRequestBody } from '../../../contr
 import { IdParams, ProjectTokensQuery } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import { localeOf } from '../../base/languages.ts';
-import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
+import { NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import { CALENDAR_TYPE } from '../../outbox/calendar-file.ts';
 import { askToMove } from '../../submissions/appointments/appointments.ts';
 import { parseProjectTokens } from '../projects/mine.ts';
@@ -42,7 +42,6 @@ export const appointmentRoutes: RoutePlugin = async (app, { db }) => {
   app.post(
     '/me/appointments/:id/reschedule-request',
     {
-      config: IDEMPOTENT,
       onRequest: allow.user,
       schema: { params: IdParams, body: RescheduleRequestBody, response: NO_CONTENT },
     },

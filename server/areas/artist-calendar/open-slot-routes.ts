@@ -10,7 +10,7 @@ import {
 } from '../../../contract/calendar.ts';
 import { IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
-import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
+import { NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import { claimsOf, fillSlot, publishSlot, readSlot, withdrawSlot } from './own-open-slots.ts';
 import { matchesOf, offerSlot } from './slot-offers.ts';
 
@@ -20,7 +20,7 @@ export const openSlotRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/studio/open-slots',
-    { config: IDEMPOTENT, schema: { body: OpenSlotBody, response: { 200: OpenSlot } } },
+    { schema: { body: OpenSlotBody, response: { 200: OpenSlot } } },
     async ({ artist, body }) => publishSlot(db, artist, body),
   );
 
@@ -45,7 +45,6 @@ export const openSlotRoutes: RoutePlugin = async (app, { db }) => {
   app.post(
     '/studio/open-slots/:id/offer',
     {
-      config: IDEMPOTENT,
       schema: { params: IdParams, body: OfferOpenSlotBody, response: { 200: OfferedCount } },
     },
     async ({ artist, params, body }) => ({ offered: await offerSlot(db, artist.id, params.id, body) }),
@@ -53,13 +52,13 @@ export const openSlotRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/studio/open-slots/:id/close',
-    { config: IDEMPOTENT, schema: { params: IdParams, body: CloseOpenSlotBody, response: NO_CONTENT } },
+    { schema: { params: IdParams, body: CloseOpenSlotBody, response: NO_CONTENT } },
     async ({ artist, params }) => fillSlot(db, artist.id, params.id),
   );
 
   app.delete(
     '/studio/open-slots/:id',
-    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
+    { schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => withdrawSlot(db, artist.id, params.id),
   );
 };

@@ -19,7 +19,7 @@ import { IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import { emailAddress } from '../../base/email-address.ts';
 import { HttpError } from '../../base/errors.ts';
-import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
+import { NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import {
   enterAppointment,
   hadAppointment,
@@ -70,7 +70,7 @@ export const calendarRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/studio/calendar/bookings',
-    { config: IDEMPOTENT, schema: { body: ArtistBookingBody, response: NO_CONTENT } },
+    { schema: { body: ArtistBookingBody, response: NO_CONTENT } },
     async ({ artist, body }) => {
       // The appointment shows the artist the client's contact details, which stay hidden until the client has
       // chosen a date.
@@ -87,43 +87,43 @@ export const calendarRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/studio/calendar/bookings/:id/reschedule',
-    { config: IDEMPOTENT, schema: { params: IdParams, body: RescheduleBody, response: NO_CONTENT } },
+    { schema: { params: IdParams, body: RescheduleBody, response: NO_CONTENT } },
     async ({ artist, params, body }) => moveAppointment(db, artist, params.id, body),
   );
 
   app.delete(
     '/studio/calendar/bookings/:id/reschedule-request',
-    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
+    { schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => keepDate(db, artist, params.id),
   );
 
   app.post(
     '/studio/calendar/bookings/:id/status',
-    { config: IDEMPOTENT, schema: { params: IdParams, body: BookingStatusBody, response: NO_CONTENT } },
+    { schema: { params: IdParams, body: BookingStatusBody, response: NO_CONTENT } },
     async ({ artist, params, body }) => setAppointmentStatus(db, artist, params.id, body.status),
   );
 
   app.put(
     '/studio/calendar/bookings/:id/notes',
-    { config: IDEMPOTENT, schema: { params: IdParams, body: BookingNotesBody, response: { 200: Booking } } },
+    { schema: { params: IdParams, body: BookingNotesBody, response: { 200: Booking } } },
     async ({ artist, params, body }) => setNotes(db, artist, params.id, body),
   );
 
   app.delete(
     '/studio/calendar/bookings/:id',
-    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
+    { schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => removeBooking(db, artist.userId, params.id),
   );
 
   app.post(
     '/studio/calendar/blocked',
-    { config: IDEMPOTENT, schema: { body: BlockTimeBody, response: NO_CONTENT } },
+    { schema: { body: BlockTimeBody, response: NO_CONTENT } },
     async ({ artist, body }) => blockTime(db, artist.userId, body),
   );
 
   app.delete(
     '/studio/calendar/blocked/:id',
-    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
+    { schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => unblockTime(db, artist.userId, params.id),
   );
 };

@@ -9,7 +9,7 @@ import {
 } from '../../../contract/calendar.ts';
 import { IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
-import { IDEMPOTENT, NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
+import { NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import {
   addDaysOff,
   changeDaysOff,
@@ -25,7 +25,7 @@ export const workingWeekRoutes: RoutePlugin = async (app, { db }) => {
 
   app.put(
     '/studio/calendar/schedule',
-    { config: IDEMPOTENT, schema: { body: ScheduleBody, response: { 200: Type.Array(WorkingHoursRule) } } },
+    { schema: { body: ScheduleBody, response: { 200: Type.Array(WorkingHoursRule) } } },
     async ({ artist, body }) => {
       await saveWeek(db, artist.userId, body);
       return readWeek(db, artist.userId);
@@ -40,14 +40,13 @@ export const workingWeekRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/studio/unavailable',
-    { config: IDEMPOTENT, schema: { body: UnavailableBody, response: { 200: UnavailablePeriod } } },
+    { schema: { body: UnavailableBody, response: { 200: UnavailablePeriod } } },
     async ({ artist, body }) => addDaysOff(db, artist.userId, body),
   );
 
   app.patch(
     '/studio/unavailable/:id',
     {
-      config: IDEMPOTENT,
       schema: { params: IdParams, body: UnavailablePatch, response: { 200: UnavailablePeriod } },
     },
     async ({ artist, params, body }) => changeDaysOff(db, artist.userId, params.id, body),
@@ -55,7 +54,7 @@ export const workingWeekRoutes: RoutePlugin = async (app, { db }) => {
 
   app.delete(
     '/studio/unavailable/:id',
-    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
+    { schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => removeDaysOff(db, artist.userId, params.id),
   );
 };

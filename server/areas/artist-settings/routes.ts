@@ -13,7 +13,7 @@ import {
 import { IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import { HttpError } from '../../base/errors.ts';
-import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
+import { NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import {
   readSettings,
   saveAccountSettings,
@@ -37,65 +37,53 @@ export const artistSettingsRoutes: RoutePlugin = async (app, { db }) => {
     readSettings(db, artist, user),
   );
 
-  app.put(
-    '/studio/settings/booking',
-    { config: IDEMPOTENT, schema: { body: BookingSettingsPatch, response } },
-    async (request) => saved(request, saveBookingSettings(db, request.artist, request.body)),
+  app.put('/studio/settings/booking', { schema: { body: BookingSettingsPatch, response } }, async (request) =>
+    saved(request, saveBookingSettings(db, request.artist, request.body)),
   );
 
   app.put(
     '/studio/settings/payments',
-    { config: IDEMPOTENT, schema: { body: PaymentSettingsPatch, response } },
+    { schema: { body: PaymentSettingsPatch, response } },
     async (request) => saved(request, savePaymentSettings(db, request.artist, request.body)),
   );
 
   app.put(
     '/studio/settings/requests',
-    { config: IDEMPOTENT, schema: { body: RequestSettingsPatch, response } },
+    { schema: { body: RequestSettingsPatch, response } },
     async (request) => saved(request, saveRequestSettings(db, request.artist, request.body)),
   );
 
   app.put(
     '/studio/settings/notifications',
-    { config: IDEMPOTENT, schema: { body: ArtistNotificationPatch, response } },
+    { schema: { body: ArtistNotificationPatch, response } },
     async (request) => saved(request, saveNotificationSettings(db, request.artist, request.body)),
   );
 
-  app.put(
-    '/studio/settings/account',
-    { config: IDEMPOTENT, schema: { body: ArtistAccountPatch, response } },
-    async (request) => saved(request, saveAccountSettings(db, request.artist, request.body)),
+  app.put('/studio/settings/account', { schema: { body: ArtistAccountPatch, response } }, async (request) =>
+    saved(request, saveAccountSettings(db, request.artist, request.body)),
   );
 
-  app.post(
-    '/studio/settings/windows',
-    { config: IDEMPOTENT, schema: { body: WorkWindowBody, response } },
-    async (request) => saved(request, addWindow(db, request.artist, request.body)),
+  app.post('/studio/settings/windows', { schema: { body: WorkWindowBody, response } }, async (request) =>
+    saved(request, addWindow(db, request.artist, request.body)),
   );
 
   app.patch(
     '/studio/settings/windows/:id',
-    { config: IDEMPOTENT, schema: { params: IdParams, body: WorkWindowPatch, response } },
+    { schema: { params: IdParams, body: WorkWindowPatch, response } },
     async (request) => saved(request, changeWindow(db, request.artist, request.params.id, request.body)),
   );
 
-  app.delete(
-    '/studio/settings/windows/:id',
-    { config: IDEMPOTENT, schema: { params: IdParams, response } },
-    async (request) => saved(request, removeWindow(db, request.artist, request.params.id)),
+  app.delete('/studio/settings/windows/:id', { schema: { params: IdParams, response } }, async (request) =>
+    saved(request, removeWindow(db, request.artist, request.params.id)),
   );
 
   app.post(
     '/studio/payments/paypal/connect',
-    { config: IDEMPOTENT, schema: { response: { 200: PaymentConnection } } },
+    { schema: { response: { 200: PaymentConnection } } },
     async () => {
       throw new HttpError('UNAVAILABLE');
     },
   );
 
-  app.delete(
-    '/studio/payments/paypal',
-    { config: IDEMPOTENT, schema: { response: NO_CONTENT } },
-    async () => undefined,
-  );
+  app.delete('/studio/payments/paypal', { schema: { response: NO_CONTENT } }, async () => undefined);
 };

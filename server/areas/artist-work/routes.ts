@@ -18,7 +18,7 @@ import { Flash, WantedPost } from '../../../contract/discovery.ts';
 import { BooksPatch, BooksSettings } from '../../../contract/settings.ts';
 import { IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
-import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
+import { NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import { waitlistEntries } from '../../database/schema/artists.ts';
 import { changeBooks, readBooks } from './own-books.ts';
 import { hangDesign, moveDesign, readWall } from './own-designs.ts';
@@ -36,7 +36,7 @@ export const artistRoutes: RoutePlugin = async (app, { db, settings }) => {
 
   app.patch(
     '/studio/profile',
-    { config: IDEMPOTENT, schema: { body: ArtistProfilePatch, response: { 200: ArtistProfile } } },
+    { schema: { body: ArtistProfilePatch, response: { 200: ArtistProfile } } },
     async ({ user, artist, body }) => {
       await changeProfile(db, artist, body);
       return readProfile(db, artist.id, { studios: user.studios, webOrigin: settings.webOrigin });
@@ -45,7 +45,7 @@ export const artistRoutes: RoutePlugin = async (app, { db, settings }) => {
 
   app.post(
     '/studio/books',
-    { config: IDEMPOTENT, schema: { body: BooksPatch, response: { 200: BooksSettings } } },
+    { schema: { body: BooksPatch, response: { 200: BooksSettings } } },
     async ({ artist, body }) => {
       await changeBooks(db, artist, body);
       return readBooks(db, artist.id);
@@ -64,14 +64,13 @@ export const artistRoutes: RoutePlugin = async (app, { db, settings }) => {
 
   app.post(
     '/studio/work/portfolio',
-    { config: IDEMPOTENT, schema: { body: NewPortfolioItemBody, response: { 200: PortfolioItem } } },
+    { schema: { body: NewPortfolioItemBody, response: { 200: PortfolioItem } } },
     async ({ artist, body }) => addPhoto(db, artist.id, body),
   );
 
   app.patch(
     '/studio/work/portfolio/:id',
     {
-      config: IDEMPOTENT,
       schema: { params: IdParams, body: PortfolioPatch, response: { 200: PortfolioItem } },
     },
     async ({ artist, params, body }) => describePhoto(db, artist.id, params.id, body),
@@ -79,19 +78,19 @@ export const artistRoutes: RoutePlugin = async (app, { db, settings }) => {
 
   app.delete(
     '/studio/work/portfolio/:id',
-    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
+    { schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => removePhoto(db, artist.id, params.id),
   );
 
   app.post(
     '/studio/work/flash',
-    { config: IDEMPOTENT, schema: { body: NewFlashBody, response: { 200: Flash } } },
+    { schema: { body: NewFlashBody, response: { 200: Flash } } },
     async ({ artist, body }) => hangDesign(db, artist.id, body),
   );
 
   app.post(
     '/studio/work/flash/:id/status',
-    { config: IDEMPOTENT, schema: { params: IdParams, body: FlashStatusBody, response: { 200: Flash } } },
+    { schema: { params: IdParams, body: FlashStatusBody, response: { 200: Flash } } },
     async ({ artist, params, body }) => moveDesign(db, artist.id, params.id, body),
   );
 
@@ -101,19 +100,19 @@ export const artistRoutes: RoutePlugin = async (app, { db, settings }) => {
 
   app.post(
     '/studio/wanted',
-    { config: IDEMPOTENT, schema: { body: WantedBody, response: { 200: WantedPost } } },
+    { schema: { body: WantedBody, response: { 200: WantedPost } } },
     async ({ artist, body }) => publishPost(db, artist.id, body),
   );
 
   app.patch(
     '/studio/wanted/:id',
-    { config: IDEMPOTENT, schema: { params: IdParams, body: WantedPatch, response: { 200: WantedPost } } },
+    { schema: { params: IdParams, body: WantedPatch, response: { 200: WantedPost } } },
     async ({ artist, params, body }) => changePost(db, artist.id, params.id, body),
   );
 
   app.delete(
     '/studio/wanted/:id',
-    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
+    { schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => removePost(db, artist.id, params.id),
   );
 
@@ -130,7 +129,7 @@ export const artistRoutes: RoutePlugin = async (app, { db, settings }) => {
 
   app.delete(
     '/studio/waitlist/:id',
-    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
+    { schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => {
       const own = and(eq(waitlistEntries.id, params.id), eq(waitlistEntries.artistId, artist.id));
       await db.delete(waitlistEntries).where(own);

@@ -20,7 +20,7 @@ import { IdParams, ProjectTokensQuery } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import { HttpError } from '../../base/errors.ts';
 import { localeOf } from '../../base/languages.ts';
-import { IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
+import { type RoutePlugin } from '../../base/services.ts';
 import { sameForAll } from '../../base/shared-response.ts';
 import { knownStyle } from '../../catalog/values.ts';
 import { artists, flashDesigns } from '../../database/schema/artists.ts';
@@ -89,7 +89,6 @@ export const boardRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.post(
     '/walk-ins/:id/claim',
     {
-      config: IDEMPOTENT,
       onRequest: allow.anyone,
       schema: { params: IdParams, body: WalkInClaim, response: { 200: WalkInClaimed } },
     },

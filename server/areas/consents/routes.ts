@@ -14,7 +14,7 @@ import { allow } from '../../auth/access.ts';
 import { oneTimeUrl } from '../../auth/one-time-urls.ts';
 import { HttpError } from '../../base/errors.ts';
 import { localeOf } from '../../base/languages.ts';
-import { IDEMPOTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
+import { NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { forClient, formByToken, listForms, readForm } from './forms.ts';
 import { markPrinted, markSigned, openForm, sendForm, setMinor } from './moves.ts';
 import { PRINTED_FORM_POLICY, printedForm } from './printed-form.ts';
@@ -41,7 +41,7 @@ export const consentRoutes: RoutePlugin = async (app, services) => {
 
   app.patch(
     '/studios/:studioId/consents/:consentId',
-    { config: IDEMPOTENT, onRequest, schema: { ...FORM, body: ConsentPatch } },
+    { onRequest, schema: { ...FORM, body: ConsentPatch } },
     async ({ member, params, body }) => {
       await setMinor(db, member.studioId, params.consentId, body.isMinor);
       return readForm(db, member.studioId, params.consentId);
@@ -80,7 +80,7 @@ export const consentRoutes: RoutePlugin = async (app, services) => {
 
   app.post(
     '/studios/:studioId/consents/:consentId/send',
-    { config: IDEMPOTENT, onRequest, schema: { params: ConsentParams, response: { 200: SentConsent } } },
+    { onRequest, schema: { params: ConsentParams, response: { 200: SentConsent } } },
     async ({ member, params }) => sendForm(db, member.studioId, params.consentId),
   );
 
@@ -95,7 +95,7 @@ export const consentRoutes: RoutePlugin = async (app, services) => {
 
   app.post(
     '/studios/:studioId/consents/:consentId/signed',
-    { config: IDEMPOTENT, onRequest, schema: FORM },
+    { onRequest, schema: FORM },
     async ({ member, params }) => {
       await markSigned(db, member.studioId, params.consentId);
       return readForm(db, member.studioId, params.consentId);

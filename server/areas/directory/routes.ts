@@ -12,7 +12,7 @@ import { SlugParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import { queueSearch } from '../../base/fair-queue.ts';
 import { localeOf } from '../../base/languages.ts';
-import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
+import { NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import { sameForAll } from '../../base/shared-response.ts';
 import { artistPage } from './artist-page.ts';
 import { citiesWithArtists } from './cities.ts';
@@ -52,7 +52,6 @@ export const directoryRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.post(
     '/artists/:slug/claim',
     {
-      config: IDEMPOTENT,
       onRequest: allow.anyone,
       schema: { params: SlugParams, body: ClaimBody, response: NO_CONTENT },
     },
@@ -66,7 +65,6 @@ export const directoryRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.post(
     '/waitlist/:slug',
     {
-      config: IDEMPOTENT,
       onRequest: allow.anyone,
       schema: { params: SlugParams, body: WaitlistBody, response: NO_CONTENT },
     },

@@ -10,7 +10,7 @@ import { inCatalogue } from '../../../src/app/domain/translate.ts';
 import { allow } from '../../auth/access.ts';
 import { oneTimeUrl } from '../../auth/one-time-urls.ts';
 import { localeOf } from '../../base/languages.ts';
-import { IDEMPOTENT, NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
+import { NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { catalogueOf } from '../../base/translations.ts';
 import { preRegCsv, preRegCsvFileName } from './csv.ts';
 import { listRegistrations, preregister, saveAnswers } from './registrations.ts';
@@ -20,7 +20,7 @@ export const preregistrationRoutes: RoutePlugin = async (app, services) => {
   const { db, rateLimit } = services;
   app.post(
     '/preregistrations',
-    { config: IDEMPOTENT, schema: { body: PreRegBody, response: { 200: PreRegTicket } } },
+    { schema: { body: PreRegBody, response: { 200: PreRegTicket } } },
     async (request) => {
       await rateLimit('visitorWrite', request, request.body.email);
       return preregister(db, request.body);
@@ -29,7 +29,7 @@ export const preregistrationRoutes: RoutePlugin = async (app, services) => {
 
   app.patch(
     '/preregistrations/:id',
-    { config: IDEMPOTENT, schema: { params: IdParams, body: PreRegUpdateBody, response: NO_CONTENT } },
+    { schema: { params: IdParams, body: PreRegUpdateBody, response: NO_CONTENT } },
     async ({ params, body }) => saveAnswers(db, params.id, body),
   );
 

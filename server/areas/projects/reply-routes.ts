@@ -10,7 +10,7 @@ import {
 import { TokenParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import type { Caller } from '../../auth/sessions.ts';
-import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
+import { NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import { submissions } from '../../database/schema/projects.ts';
 import { acceptImages } from '../../media/images.ts';
 import { denyDeposit } from '../../submissions/appointments/received-deposits.ts';
@@ -52,7 +52,7 @@ export const replyRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/me/projects/:token/artists/:artist/answer',
-    { config: IDEMPOTENT, schema: { ...REPLY, body: AnswerBody } },
+    { schema: { ...REPLY, body: AnswerBody } },
     async (request) => {
       const { text, attachmentUrls = [] } = request.body;
       const where = await named(request);
@@ -63,7 +63,7 @@ export const replyRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/me/projects/:token/artists/:artist/accept',
-    { config: IDEMPOTENT, schema: { ...REPLY, body: AcceptBody, response: { 200: AcceptResult } } },
+    { schema: { ...REPLY, body: AcceptBody, response: { 200: AcceptResult } } },
     async (request) => {
       const { slotId, city } = request.body;
       const id = await chooseDate(db, await named(request), slotId, city);
@@ -78,21 +78,17 @@ export const replyRoutes: RoutePlugin = async (app, { db }) => {
     },
   );
 
-  app.post(
-    '/me/projects/:token/artists/:artist/change-request',
-    { config: IDEMPOTENT, schema: REPLY },
-    async (request) => readReply(db, await requestChange(db, await named(request))),
+  app.post('/me/projects/:token/artists/:artist/change-request', { schema: REPLY }, async (request) =>
+    readReply(db, await requestChange(db, await named(request))),
   );
 
-  app.post(
-    '/me/projects/:token/artists/:artist/withdraw',
-    { config: IDEMPOTENT, schema: REPLY },
-    async (request) => readReply(db, await withdraw(db, await named(request))),
+  app.post('/me/projects/:token/artists/:artist/withdraw', { schema: REPLY }, async (request) =>
+    readReply(db, await withdraw(db, await named(request))),
   );
 
   app.post(
     '/me/projects/:token/artists/:artist/never-paid',
-    { config: IDEMPOTENT, schema: { params: ProjectArtistParams, response: NO_CONTENT } },
+    { schema: { params: ProjectArtistParams, response: NO_CONTENT } },
     async (request) => denyDeposit(db, await named(request)),
   );
 };

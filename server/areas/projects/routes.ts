@@ -22,7 +22,7 @@ import { ProjectTokensQuery, SlugParams, TokenParams } from '../../../contract/s
 import { allow } from '../../auth/access.ts';
 import { queueSearch } from '../../base/fair-queue.ts';
 import { localeOf } from '../../base/languages.ts';
-import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
+import { NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import { fitOf, matchesOf, suggestionsFor } from '../../matching/matches.ts';
 import { openProject } from '../../submissions/project-access.ts';
 import {
@@ -47,7 +47,7 @@ export const projectRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
 
   app.post(
     '/projects',
-    { config: IDEMPOTENT, schema: { body: DraftCreateBody, response: { 200: Project } } },
+    { schema: { body: DraftCreateBody, response: { 200: Project } } },
     async (request) => {
       await rateLimit('newDraft', request);
       return projectRecord(db, await createDraft(db, request.body, request.caller), request.caller);
@@ -60,18 +60,18 @@ export const projectRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
 
   app.patch(
     '/projects/:token',
-    { config: IDEMPOTENT, schema: { ...PROJECT, body: DraftPatch } },
+    { schema: { ...PROJECT, body: DraftPatch } },
     async ({ params, body, caller }) =>
       projectRecord(db, await updateDraft(db, params.token, body, caller), caller),
   );
 
   app.delete(
     '/projects/:token',
-    { config: IDEMPOTENT, schema: { params: TokenParams, response: NO_CONTENT } },
+    { schema: { params: TokenParams, response: NO_CONTENT } },
     async ({ params, caller }) => deleteDraft(db, params.token, caller),
   );
 
-  app.post('/projects/:token/duplicate', { config: IDEMPOTENT, schema: PROJECT }, async (request) => {
+  app.post('/projects/:token/duplicate', { schema: PROJECT }, async (request) => {
     const { params, caller } = request;
     await rateLimit('newDraft', request);
     return projectRecord(db, await duplicateProject(db, params.token, caller), caller);
@@ -79,7 +79,7 @@ export const projectRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
 
   app.post(
     '/me/projects/:token/take-back',
-    { config: IDEMPOTENT, schema: { ...PROJECT, body: TakeBackBody } },
+    { schema: { ...PROJECT, body: TakeBackBody } },
     async (request) => {
       const { params, body, caller } = request;
       await rateLimit('newDraft', request);
@@ -89,14 +89,14 @@ export const projectRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
 
   app.post(
     '/projects/:token/references',
-    { config: IDEMPOTENT, schema: { ...PROJECT, body: ReferenceBody } },
+    { schema: { ...PROJECT, body: ReferenceBody } },
     async ({ params, body, caller }) =>
       projectRecord(db, await addReference(db, params.token, body, caller), caller),
   );
 
   app.delete(
     '/projects/:token/references/:id',
-    { config: IDEMPOTENT, schema: { params: ProjectReferenceParams, response: { 200: Project } } },
+    { schema: { params: ProjectReferenceParams, response: { 200: Project } } },
     async ({ params, caller }) =>
       projectRecord(db, await removeReference(db, params.token, params.id, caller), caller),
   );
@@ -119,7 +119,6 @@ export const projectRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.post(
     '/projects/:token/send',
     {
-      config: IDEMPOTENT,
       schema: { params: TokenParams, body: SendProjectBody, response: { 200: SendResult } },
     },
     async (request) => {
@@ -135,7 +134,6 @@ export const projectRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.post(
     '/studios/p/:slug/requests',
     {
-      config: IDEMPOTENT,
       schema: { params: SlugParams, body: StudioIntakeBody, response: { 200: StudioIntakeResult } },
     },
     async (request) => {
@@ -153,7 +151,7 @@ export const projectRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
 
   app.post(
     '/me/projects/claim',
-    { config: IDEMPOTENT, schema: { body: ClaimProjectsBody, response: { 200: ClaimedProjects } } },
+    { schema: { body: ClaimProjectsBody, response: { 200: ClaimedProjects } } },
     async ({ body, user }) => claimProjects(db, user, body.tokens),
   );
 

@@ -23,7 +23,7 @@ import {
 import { IdParams, Pagination } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import { HttpError } from '../../base/errors.ts';
-import { IDEMPOTENT, NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
+import { NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import { submissions } from '../../database/schema/projects.ts';
 import { noteDeposit } from '../../submissions/appointments/received-deposits.ts';
@@ -85,7 +85,7 @@ export const requestRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/proposal',
-    { config: IDEMPOTENT, schema: { ...DETAIL, body: ProposalBody } },
+    { schema: { ...DETAIL, body: ProposalBody } },
     async ({ artist, params, body }) => {
       await propose(db, artist, params.id, body);
       return requestDetail(db, artist.id, params.id);
@@ -94,7 +94,7 @@ export const requestRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/ask',
-    { config: IDEMPOTENT, schema: { ...DETAIL, body: AskBody } },
+    { schema: { ...DETAIL, body: AskBody } },
     async ({ artist, params, body }) => {
       await ask(db, artist, params.id, body);
       return requestDetail(db, artist.id, params.id);
@@ -103,7 +103,7 @@ export const requestRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/deposit',
-    { config: IDEMPOTENT, schema: { ...DETAIL, body: DepositBody } },
+    { schema: { ...DETAIL, body: DepositBody } },
     async ({ artist, params, body }) => {
       await refuseLost(db, whereRequest(artist.id, params.id));
       await noteDeposit(db, artist, params.id, body.received);
@@ -113,7 +113,7 @@ export const requestRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/decline',
-    { config: IDEMPOTENT, schema: { params: IdParams, body: DeclineBody, response: NO_CONTENT } },
+    { schema: { params: IdParams, body: DeclineBody, response: NO_CONTENT } },
     async ({ artist, params, body: { from, ...answer } }) => {
       const left = await declineRequests(db, artist, [params.id], answer, from && { [params.id]: from });
       if (left.length) throw new HttpError('STATE_CHANGED');
@@ -138,23 +138,18 @@ export const requestRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/pass',
-    { config: IDEMPOTENT, schema: { params: IdParams, body: PassBody, response: NO_CONTENT } },
+    { schema: { params: IdParams, body: PassBody, response: NO_CONTENT } },
     async ({ artist, params, body }) => passToColleague(db, artist, params.id, body),
   );
 
-  app.post(
-    '/studio/requests/:id/reopen',
-    { config: IDEMPOTENT, schema: DETAIL },
-    async ({ artist, params }) => {
-      await reopenRequest(db, artist, params.id);
-      return requestDetail(db, artist.id, params.id);
-    },
-  );
+  app.post('/studio/requests/:id/reopen', { schema: DETAIL }, async ({ artist, params }) => {
+    await reopenRequest(db, artist, params.id);
+    return requestDetail(db, artist.id, params.id);
+  });
 
   app.delete(
     '/studio/requests/:id',
     {
-      config: IDEMPOTENT,
       schema: { params: IdParams, querystring: RemoveRequestQuery, response: NO_CONTENT },
     },
     async ({ artist, params, query }) => removeRequest(db, artist, params.id, query.definitivo === true),
@@ -162,7 +157,7 @@ export const requestRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/restore',
-    { config: IDEMPOTENT, schema: { params: IdParams, response: NO_CONTENT } },
+    { schema: { params: IdParams, response: NO_CONTENT } },
     async ({ artist, params }) => restoreRequest(db, artist, params.id),
   );
 
@@ -192,7 +187,7 @@ export const requestRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/offers',
-    { config: IDEMPOTENT, schema: { params: IdParams, body: GapOfferBody, response: { 200: GapOffer } } },
+    { schema: { params: IdParams, body: GapOfferBody, response: { 200: GapOffer } } },
     async ({ artist, params, body }) => ({
       slot: { id: await offerDate(db, artist, params.id, body) },
     }),
@@ -200,7 +195,7 @@ export const requestRoutes: RoutePlugin = async (app, { db }) => {
 
   app.delete(
     '/studio/requests/:id/offers/:offerId',
-    { config: IDEMPOTENT, schema: { params: GapOfferParams, response: NO_CONTENT } },
+    { schema: { params: GapOfferParams, response: NO_CONTENT } },
     async ({ artist, params }) => takeDateBack(db, artist, params.id, params.offerId),
   );
 };

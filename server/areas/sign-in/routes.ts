@@ -25,7 +25,7 @@ import type { Tokens } from '../../auth/sessions.ts';
 import { emailAddress } from '../../base/email-address.ts';
 import { HttpError } from '../../base/errors.ts';
 import { localeOf } from '../../base/languages.ts';
-import { IDEMPOTENT, NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
+import { NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { pushDevices, users } from '../../database/schema/accounts.ts';
 import { confirmEmail, isJustMade, resetPassword, sendPasswordLink, signIn, signUp } from './accounts.ts';
 import { deviceOf } from './device.ts';
@@ -172,7 +172,6 @@ export const authRoutes: RoutePlugin = async (app, services) => {
   app.post(
     '/auth/email/confirm',
     {
-      config: IDEMPOTENT,
       onRequest: allow.user,
       schema: { body: ConfirmEmailBody, response: { 200: User } },
     },
@@ -184,7 +183,7 @@ export const authRoutes: RoutePlugin = async (app, services) => {
 
   app.post(
     '/auth/locale',
-    { config: IDEMPOTENT, onRequest: allow.anyone, schema: { body: LocaleBody, response: NO_CONTENT } },
+    { onRequest: allow.anyone, schema: { body: LocaleBody, response: NO_CONTENT } },
     async ({ caller, body }) => {
       if (caller) await db.update(users).set({ locale: body.locale }).where(eq(users.id, caller.id));
     },
@@ -192,7 +191,7 @@ export const authRoutes: RoutePlugin = async (app, services) => {
 
   app.post(
     '/auth/devices',
-    { config: IDEMPOTENT, onRequest: allow.user, schema: { body: DeviceRegistration, response: NO_CONTENT } },
+    { onRequest: allow.user, schema: { body: DeviceRegistration, response: NO_CONTENT } },
     async ({ user, body }) => {
       const owner = { userId: user.id, sessionId: user.sessionId, platform: body.platform };
       await db
@@ -208,7 +207,7 @@ export const authRoutes: RoutePlugin = async (app, services) => {
   // Needs no session, because a phone sends this right after signing out. The push token itself is the credential.
   app.delete(
     '/auth/devices/:token',
-    { config: IDEMPOTENT, schema: { params: TokenParams, response: NO_CONTENT } },
+    { schema: { params: TokenParams, response: NO_CONTENT } },
     async ({ params }) => {
       await db.delete(pushDevices).where(eq(pushDevices.token, params.token));
     },

@@ -10,7 +10,7 @@ import {
   StudioPreferencesPatch,
 } from '../../../contract/studios.ts';
 import { allow } from '../../auth/access.ts';
-import { IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
+import { type RoutePlugin } from '../../base/services.ts';
 import { openInvitations, studioMembership } from '../../workplaces/memberships.ts';
 import { createStudio } from './creation.ts';
 import { savePreferences } from './preferences.ts';
@@ -34,7 +34,6 @@ export const studioRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.post(
     '/studios',
     {
-      config: IDEMPOTENT,
       onRequest: allow.user,
       schema: { body: StudioCreateBody, response: { 200: CreatedStudio } },
     },
@@ -48,7 +47,6 @@ export const studioRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.post(
     '/studios/invitations/accept',
     {
-      config: IDEMPOTENT,
       onRequest: allow.user,
       schema: { body: AcceptInvitationBody, response: { 200: JoinedStudio } },
     },
@@ -62,7 +60,6 @@ export const studioRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.put(
     '/studios/:studioId/preferences',
     {
-      config: IDEMPOTENT,
       onRequest: allow.member('settings'),
       schema: { ...RECORD, body: StudioPreferencesPatch },
     },

@@ -2,7 +2,7 @@ import { ProjectArtistParams } from '../../../contract/projects.ts';
 import { IdParams } from '../../../contract/shared.ts';
 import { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../contract/threads.ts';
 import { allow } from '../../auth/access.ts';
-import { IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
+import { type RoutePlugin } from '../../base/services.ts';
 import { acceptImages } from '../../media/images.ts';
 import { whereReply, whereRequest } from '../../submissions/locked-submission.ts';
 import { openProject } from '../../submissions/project-access.ts';
@@ -28,7 +28,7 @@ export const threadRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/me/projects/:token/artists/:artist/thread/messages',
-    { config: IDEMPOTENT, onRequest: allow.anyone, schema: { params: ProjectArtistParams, ...WRITE } },
+    { onRequest: allow.anyone, schema: { params: ProjectArtistParams, ...WRITE } },
     async ({ params, body, caller }) => {
       const project = await openProject(db, params.token, caller);
       return postMessage(db, whereReply(project.id, params.artist), 'CLIENT', await messageFrom(body));
@@ -43,7 +43,7 @@ export const threadRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/studio/requests/:id/thread/messages',
-    { config: IDEMPOTENT, onRequest: allow.artist, schema: { params: IdParams, ...WRITE } },
+    { onRequest: allow.artist, schema: { params: IdParams, ...WRITE } },
     async ({ params, body, artist }) =>
       postMessage(db, whereRequest(artist.id, params.id), 'ARTIST', await messageFrom(body)),
   );

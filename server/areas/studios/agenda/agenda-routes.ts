@@ -9,7 +9,7 @@ import {
 import { StudioParams } from '../../../../contract/studios.ts';
 import { allow } from '../../../auth/access.ts';
 import { emailAddress } from '../../../base/email-address.ts';
-import { IDEMPOTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../../base/services.ts';
+import { NOT_IDEMPOTENT, type RoutePlugin } from '../../../base/services.ts';
 import { readAgenda } from './agenda.ts';
 import { bookAppointment, checkBooking } from './booking.ts';
 
@@ -35,7 +35,6 @@ export const agendaRoutes: RoutePlugin = async (app, { db }) => {
   app.post(
     '/studios/:studioId/calendar/bookings',
     {
-      config: IDEMPOTENT,
       schema: { params: StudioParams, body: StudioBookingBody, response: { 200: AgendaEntry } },
     },
     async ({ member, body }) => {

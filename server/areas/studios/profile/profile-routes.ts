@@ -11,7 +11,7 @@ import {
   StudioProfilePatch,
 } from '../../../../contract/studios.ts';
 import { allow } from '../../../auth/access.ts';
-import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
+import { NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
 import { countOutsideHours, readOpeningHours, saveOpeningHours } from './opening-hours.ts';
 import { hangPhoto, readPhotos, takePhotoDown } from './photos.ts';
 import { changeProfile } from './profile.ts';
@@ -26,7 +26,6 @@ export const studioProfileRoutes: RoutePlugin = async (app, { db }) => {
   app.patch(
     '/studios/:studioId',
     {
-      config: IDEMPOTENT,
       onRequest,
       schema: { params: StudioParams, body: StudioProfilePatch, response: { 200: Studio } },
     },
@@ -45,7 +44,6 @@ export const studioProfileRoutes: RoutePlugin = async (app, { db }) => {
   app.post(
     '/studios/:studioId/photos',
     {
-      config: IDEMPOTENT,
       onRequest,
       schema: { params: StudioParams, body: StudioPhotoBody, response: { 200: StudioPhoto } },
     },
@@ -54,7 +52,7 @@ export const studioProfileRoutes: RoutePlugin = async (app, { db }) => {
 
   app.delete(
     '/studios/:studioId/photos/:photoId',
-    { config: IDEMPOTENT, onRequest, schema: { params: StudioPhotoParams, response: NO_CONTENT } },
+    { onRequest, schema: { params: StudioPhotoParams, response: NO_CONTENT } },
     async ({ member, params }) => takePhotoDown(db, member.studioId, params.photoId),
   );
 
@@ -70,7 +68,7 @@ export const studioProfileRoutes: RoutePlugin = async (app, { db }) => {
 
   app.put(
     '/studios/:studioId/hours',
-    { config: IDEMPOTENT, onRequest, schema: { ...HOURS, body: OpeningHoursBody } },
+    { onRequest, schema: { ...HOURS, body: OpeningHoursBody } },
     async ({ member, body }) => {
       await saveOpeningHours(db, member.studioId, body);
       return readOpeningHours(db, member.studioId);

@@ -11,7 +11,7 @@ import {
 import { StudioParams } from '../../../../contract/studios.ts';
 import { allow } from '../../../auth/access.ts';
 import { HttpError } from '../../../base/errors.ts';
-import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
+import { NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
 import { archiveRequest, assignRequest, reopenRequest } from './request-assignment.ts';
 import { countRequests, listRequests, requestDetail, studioRequest } from './request-records.ts';
 
@@ -47,7 +47,7 @@ export const studioRequestRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/studios/:studioId/requests/:requestId/assign',
-    { config: IDEMPOTENT, schema: { ...REQUEST, body: AssignBody } },
+    { schema: { ...REQUEST, body: AssignBody } },
     async ({ member, params, body }) => {
       if (member.permissions.ownOnly) throw new HttpError('FORBIDDEN');
       await assignRequest(db, member, params.requestId, body);
@@ -57,13 +57,13 @@ export const studioRequestRoutes: RoutePlugin = async (app, { db }) => {
 
   app.post(
     '/studios/:studioId/requests/:requestId/archive',
-    { config: IDEMPOTENT, schema: { params: StudioRequestParams, body: ArchiveBody, response: NO_CONTENT } },
+    { schema: { params: StudioRequestParams, body: ArchiveBody, response: NO_CONTENT } },
     async ({ member, params, body }) => archiveRequest(db, member, params.requestId, body),
   );
 
   app.post(
     '/studios/:studioId/requests/:requestId/reopen',
-    { config: IDEMPOTENT, schema: REQUEST },
+    { schema: REQUEST },
     async ({ member, params }) => {
       await reopenRequest(db, member, params.requestId);
       return studioRequest(db, member, params.requestId);

@@ -9,7 +9,7 @@ import {
 } from '../../../../contract/studio-team.ts';
 import { StudioParams } from '../../../../contract/studios.ts';
 import { allow } from '../../../auth/access.ts';
-import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
+import { NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
 import { stations } from '../../../database/schema/studios.ts';
 import { addStation, changeStation, readStations, removeStation } from './stations.ts';
 
@@ -31,7 +31,6 @@ export const stationRoutes: RoutePlugin = async (app, { db }) => {
   app.post(
     '/studios/:studioId/stations',
     {
-      config: IDEMPOTENT,
       onRequest: allow.member('stations'),
       schema: { params: StudioParams, body: NewStationBody, response: NO_CONTENT },
     },
@@ -41,7 +40,6 @@ export const stationRoutes: RoutePlugin = async (app, { db }) => {
   app.patch(
     '/studios/:studioId/stations/:stationId',
     {
-      config: IDEMPOTENT,
       onRequest: allow.member('stations'),
       schema: { params: StationParams, body: StationPatch, response: { 200: Station } },
     },
@@ -56,7 +54,6 @@ export const stationRoutes: RoutePlugin = async (app, { db }) => {
   app.delete(
     '/studios/:studioId/stations/:stationId',
     {
-      config: IDEMPOTENT,
       onRequest: allow.member('stations'),
       schema: { params: StationParams, response: NO_CONTENT },
     },

@@ -3,7 +3,7 @@ import { Type } from 'typebox';
 import { GuestBody, GuestParams, GuestPatch, StudioGuest } from '../../../../contract/studio-team.ts';
 import { StudioParams } from '../../../../contract/studios.ts';
 import { allow } from '../../../auth/access.ts';
-import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
+import { NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
 import { studioGuests } from '../../../database/schema/studios.ts';
 import { addGuest, changeGuest, isStayNotOver, readGuests, removeGuest, whereGuest } from './guests.ts';
 import { rateLimitInvitation, rateLimitReinvite } from './invitations.ts';
@@ -25,19 +25,15 @@ export const guestRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
     async ({ member }) => readGuests(db, and(eq(studioGuests.studioId, member.studioId), isStayNotOver)),
   );
 
-  app.post(
-    '/studios/:studioId/guests',
-    { config: IDEMPOTENT, schema: { ...GUEST, params: StudioParams } },
-    async (request) => {
-      const { user, member, body } = request;
-      if (body.email) await rateLimitInvitation(rateLimit, request, body.email);
-      return readGuest(member.studioId, await addGuest(db, member, user, body));
-    },
-  );
+  app.post('/studios/:studioId/guests', { schema: { ...GUEST, params: StudioParams } }, async (request) => {
+    const { user, member, body } = request;
+    if (body.email) await rateLimitInvitation(rateLimit, request, body.email);
+    return readGuest(member.studioId, await addGuest(db, member, user, body));
+  });
 
   app.patch(
     '/studios/:studioId/guests/:guestId',
-    { config: IDEMPOTENT, schema: { ...GUEST, body: GuestPatch, params: GuestParams } },
+    { schema: { ...GUEST, body: GuestPatch, params: GuestParams } },
     async (request) => {
       const { user, member, params, body } = request;
       const [before] = await readGuests(db, whereGuest(member.studioId, params.guestId));
@@ -50,7 +46,7 @@ export const guestRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
 
   app.delete(
     '/studios/:studioId/guests/:guestId',
-    { config: IDEMPOTENT, schema: { params: GuestParams, response: NO_CONTENT } },
+    { schema: { params: GuestParams, response: NO_CONTENT } },
     async ({ member, params }) => removeGuest(db, member, params.guestId),
   );
 };

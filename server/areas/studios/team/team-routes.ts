@@ -10,7 +10,7 @@ import {
 } from '../../../../contract/studio-team.ts';
 import { StudioParams } from '../../../../contract/studios.ts';
 import { allow } from '../../../auth/access.ts';
-import { IDEMPOTENT, NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
+import { NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
 import { studioMembers } from '../../../database/schema/studios.ts';
 import { invite, rateLimitInvitation, rateLimitReinvite } from './invitations.ts';
 import { memberRecord } from './member-record.ts';
@@ -30,7 +30,6 @@ export const teamRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.post(
     '/studios/:studioId/team',
     {
-      config: IDEMPOTENT,
       onRequest,
       schema: { params: StudioParams, body: InviteBody, response: { 200: TeamMember } },
     },
@@ -52,7 +51,6 @@ export const teamRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.patch(
     '/studios/:studioId/team/:memberId',
     {
-      config: IDEMPOTENT,
       onRequest,
       schema: { params: MemberParams, body: MemberPatch, response: NO_CONTENT },
     },
@@ -67,7 +65,6 @@ export const teamRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.delete(
     '/studios/:studioId/team/:memberId',
     {
-      config: IDEMPOTENT,
       onRequest: allow.member(),
       schema: { params: MemberParams, querystring: RemoveMemberQuery, response: NO_CONTENT },
     },
