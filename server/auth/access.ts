@@ -41,35 +41,19 @@ type Permission = Exclude<keyof StudioPermissions, 'ownOnly'>;
 export const allow = {
   /** With or without a session. An expired access token gets a 401, so that the app refreshes it and retries. */
   anyone: (request: FastifyRequest) => identify(request),
-  /**
-   * Like `anyone`, for redirects back from another site. The app isn't open then and can't refresh an expired access
-   * token, so a valid refresh token is enough.
-   */
-  anyoneInTab: (request: FastifyRequest) => identify(request, request.cookies[REFRESH_COOKIE]),
-  user: checked((request) => request.user),
-  artist: checked((request) => request.artist),
-  admin: checked(refuseOthersThanStaff),
+  user: checked(({ user }) => user),
+  artist: checked(({ artist }) => artist),
+  admin: checked(({ user }) => {
+    if (!user.isAdmin) throw new HttpError('FORBIDDEN');
+  }),
   /** An active member of the studio `:studioId`, with at least one of the permissions if any are given. */
-  member: (...permissions: Permission[]) => checked((request) => refuseWithout(permissions, request)),
-  /**
-   * Like `user`, `admin` and `member`, for URLs that open in a browser tab, where no app refreshes the tokens. They
-   * also accept a valid refresh token, or a one-time key from `oneTimeUrl`.
-   */
-  userInTab: checkedInTab((request) => request.user),
-  adminInTab: checkedInTab(refuseOthersThanStaff),
-  memberInTab: (...permissions: Permission[]) =>
-    checkedInTab((request) => refuseWithout(permissions, request)),
+  member: (...permissions: Permission[]) =>
+    checked(({ member }) => {
+      if (permissions.length && !permissions.some((permission) => member.permissions[permission])) {
+        throw new HttpError('FORBIDDEN');
+      }
+    }),
 };
-
-function refuseOthersThanStaff({ user }: FastifyRequest): void {
-  if (!user.isAdmin) throw new HttpError('FORBIDDEN');
-}
-
-function refuseWithout(permissions: readonly Permission[], { member }: FastifyRequest): void {
-  if (permissions.length && !permissions.some((permission) => member.permissions[permission])) {
-    throw new HttpError('FORBIDDEN');
-  }
-}
 
 function checked(check: (request: FastifyRequest) => unknown) {
   return async (request: FastifyRequest): Promise<void> => {
@@ -78,20 +62,18 @@ function checked(check: (request: FastifyRequest) => unknown) {
   };
 }
 
-function checkedInTab(check: (request: FastifyRequest) => unknown) {
-  return async (request: FastifyRequest, reply: FastifyReply): Promise<void> => {
-    const { key } = request.query as { key?: unknown };
-    if (key === undefined) {
-      await identify(request, request.cookies[REFRESH_COOKIE]);
-    } else {
-      const [path] = request.url.split('?');
-      const { sessions, webOrigin } = request.server;
-      request.caller = await sessions.callerWithKey(String(key), path);
-      // Redirect, because the browser would show a bare error response.
-      if (!request.caller) return void (await reply.redirect(`${webOrigin}/link-scaduto`));
-    }
-    check(request);
-  };
+/**
+ * Goes before an access check on routes that open in a browser tab, where no app refreshes the tokens:
+ * `onRequest: [inTab, allow.user]`. Also accepts a valid refresh token, or a one-time key from `oneTimeUrl`.
+ */
+export async function inTab(request: FastifyRequest, reply: FastifyReply): Promise<void> {
+  const { key } = request.query as { key?: unknown };
+  if (key === undefined) return identify(request, request.cookies[REFRESH_COOKIE]);
+  const [path] = request.url.split('?');
+  const { sessions, webOrigin } = request.server;
+  request.caller = await sessions.callerWithKey(String(key), path);
+  // Redirect, because the browser would show a bare error response.
+  if (!request.caller) await reply.redirect(`${webOrigin}/link-scaduto`);
 }
 
 /** If the `Authorization` header is present, cookies are ignored. */
@@ -105,6 +87,7 @@ export function sessionOf(request: FastifyRequest): string | null {
 }
 
 async function identify(request: FastifyRequest, refreshToken?: string): Promise<void> {
+  if (request.caller) return;
   const token = accessTokenOf(request);
   if (token === undefined) return;
   request.caller = await request.server.sessions.callerOf(token, refreshToken);

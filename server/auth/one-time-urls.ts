@@ -13,7 +13,7 @@ const LIFETIME = 5 * MINUTE;
 
 /**
  * Returns the full URL for `call`, an API path without `/api`, with a one-time key. The route must accept keys
- * (`allow.userInTab` and the like).
+ * (`inTab` in `access.ts`).
  */
 export async function oneTimeUrl(
   { db, settings }: Services,

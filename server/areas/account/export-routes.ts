@@ -1,5 +1,5 @@
 import { UrlAnswer } from '../../../contract/shared.ts';
-import { allow } from '../../auth/access.ts';
+import { allow, inTab } from '../../auth/access.ts';
 import { oneTimeUrl } from '../../auth/one-time-urls.ts';
 import { NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
 import { publicImageUrl } from '../../media/images.ts';
@@ -7,7 +7,7 @@ import { exportAccount } from './export.ts';
 
 /** Exports all data about the signed-in user as a file. */
 export const exportRoutes: RoutePlugin = async (app, services) => {
-  app.get('/me/export', { onRequest: allow.userInTab }, async ({ user }, reply) => {
+  app.get('/me/export', { onRequest: [inTab, allow.user] }, async ({ user }, reply) => {
     reply.type('application/json').header('content-disposition', 'attachment; filename="vellora-dati.json"');
     return withAddresses(await exportAccount(services.db, user), services.settings.webOrigin);
   });

@@ -6,7 +6,7 @@ import {
   GoogleAnswerBody,
 } from '../../../contract/calendar.ts';
 import { UrlAnswer } from '../../../contract/shared.ts';
-import { allow } from '../../auth/access.ts';
+import { allow, inTab } from '../../auth/access.ts';
 import type { ArtistRef } from '../../auth/person.ts';
 import { describeError, HttpError } from '../../base/errors.ts';
 import { NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
@@ -51,7 +51,7 @@ export const linkedCalendarRoutes: RoutePlugin = async (app, { db, settings }) =
     const { search } = new URL(request.url, settings.webOrigin);
     // The phone's browser has no session, so pass the response on to the app.
     if (startedInNativeApp(search)) return reply.redirect(NATIVE_CALLBACK + search);
-    await allow.anyoneInTab(request).catch(() => undefined);
+    await inTab(request, reply).catch(() => undefined);
     const artist = request.caller?.artist;
     if (artist) await finish(request, artist, search);
     return reply.redirect(`${settings.webOrigin}/artista/impostazioni/disponibilita`);

@@ -10,7 +10,7 @@ import {
 } from '../../../contract/consents.ts';
 import { TokenParams, UrlAnswer } from '../../../contract/shared.ts';
 import { StudioParams } from '../../../contract/studios.ts';
-import { allow } from '../../auth/access.ts';
+import { allow, inTab } from '../../auth/access.ts';
 import { oneTimeUrl } from '../../auth/one-time-urls.ts';
 import { HttpError } from '../../base/errors.ts';
 import { localeOf } from '../../base/languages.ts';
@@ -51,7 +51,7 @@ export const consentRoutes: RoutePlugin = async (app, services) => {
   app.get(
     '/studios/:studioId/consents/:consentId/print',
     {
-      onRequest: allow.memberInTab('consents'),
+      onRequest: [inTab, onRequest],
       schema: { params: ConsentParams, querystring: ConsentPrintQuery },
     },
     async (request, reply) => {

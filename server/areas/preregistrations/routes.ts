@@ -7,7 +7,7 @@ import {
 } from '../../../contract/preregistrations.ts';
 import { IdParams, UrlAnswer } from '../../../contract/shared.ts';
 import { inCatalogue } from '../../../src/app/domain/translate.ts';
-import { allow } from '../../auth/access.ts';
+import { allow, inTab } from '../../auth/access.ts';
 import { oneTimeUrl } from '../../auth/one-time-urls.ts';
 import { localeOf } from '../../base/languages.ts';
 import { NO_CONTENT, NOT_IDEMPOTENT, type RoutePlugin } from '../../base/services.ts';
@@ -39,7 +39,7 @@ export const preregistrationRoutes: RoutePlugin = async (app, services) => {
     async () => listRegistrations(db),
   );
 
-  app.get('/admin/preregistrations/table', { onRequest: allow.adminInTab }, async (request, reply) => {
+  app.get('/admin/preregistrations/table', { onRequest: [inTab, allow.admin] }, async (request, reply) => {
     const all = await listRegistrations(db);
     const locale = request.user.locale ?? localeOf(request);
     return reply
