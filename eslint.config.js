@@ -1,5 +1,5 @@
 import { readdirSync } from 'node:fs';
-import { basename, dirname } from 'node:path/posix';
+import { basename, dirname, join } from 'node:path/posix';
 import angular from 'angular-eslint';
 import { defineConfig, globalIgnores } from 'eslint/config';
 import tseslint from 'typescript-eslint';
@@ -9,6 +9,8 @@ import tseslint from 'typescript-eslint';
  * the outer folder.
  */
 const layers = {
+  '.': ['server', 'src', 'contract'],
+  'src/app': ['pages', 'core', 'ui', 'domain'],
   server: [
     'testing',
     '*',
@@ -80,34 +82,14 @@ function above(folder) {
 }
 
 /** Exceptions that need something from a folder above them. */
-const upwards = ['server/database/connect.ts', 'server/database/schema/columns.ts'];
-
-/** Folders that each folder may not import from, so that imports only point in one direction. */
-const importRules = [
-  { files: ['src/app/domain/**/*.ts'], closed: ['core', 'ui', 'pages', 'server'], also: ['@angular/*'] },
-  { files: ['src/app/ui/**/*.ts'], closed: ['core', 'pages', 'server'] },
-  { files: ['src/app/core/**/*.ts'], closed: ['pages', 'server'], except: ['src/app/core/routes.ts'] },
-  { files: ['src/app/pages/**/*.ts'], closed: ['server'] },
-  { files: ['server/**/*.ts'], closed: ['core', 'ui', 'pages'], also: ['@angular/*'] },
-  { files: ['contract/**/*.ts'], closed: ['core', 'ui', 'pages', 'domain', 'server'], also: ['@angular/*'] },
-];
-
-/** Rules for the folders in `layers`. They repeat those in `importRules`, because ESLint only applies the last match. */
-const layerRules = Object.entries(layers).flatMap(([folder, names]) => {
-  const rule = importRules.find(({ files }) => folder.startsWith(files[0].replace('/**/*.ts', '')));
-  return names.map((name) => ({
-    ...rule,
-    files: [`${folder}/${name === '*' ? name : `${name}/**/*`}.ts`],
-    higher: above(`${folder}/${name}`),
-    except: ['**/*.spec.ts', ...upwards, ...(rule.except ?? [])],
-  }));
-});
+const upwards = ['server/database/connect.ts', 'server/database/schema/columns.ts', 'src/app/core/routes.ts'];
 
 /** The folders in `src/app/pages`. Others may import files directly in such a folder, but not from its subfolders. */
 const areas = readdirSync(new URL('src/app/pages', import.meta.url), { withFileTypes: true })
   .filter((entry) => entry.isDirectory())
   .map(({ name }) => name);
 
+/** Rules for the files in `src/`. */
 const appPatterns = [
   {
     regex: '^(\\.\\./)+contract/(?!limits\\.ts)',
@@ -119,6 +101,28 @@ const appPatterns = [
     message: 'Import only files directly in the folder of another area, not from its subfolders.',
   },
 ];
+
+/** Returns what the files in a folder may not import. */
+const restrictions = (folder) => [
+  {
+    regex: `^\\.{1,2}/(\\.\\./)*(${[...above(folder), 'src/app/(core|ui|pages)/'].join('|')})`,
+    message: 'Imports point in one direction: see ARCHITECTURE.md.',
+  },
+  ...(folder.startsWith('src') ? appPatterns : []),
+  ...(/^(server|contract|src.app.domain)/.test(folder)
+    ? [{ group: ['@angular/*'], message: 'Don’t import Angular here.' }]
+    : []),
+];
+
+/** ESLint only applies the last rule that matches, so each one includes those of the outer folders. */
+const importRules = Object.entries(layers).flatMap(([outer, names]) =>
+  names.map((name) => ({
+    files: [join(outer, name === '*' ? '*.ts' : `${name}/**/*.ts`)],
+    // Tests may use everything in their part of the project.
+    ignores: outer === '.' ? [] : outer === 'src/app' ? upwards : [...upwards, '**/*.spec.ts'],
+    rules: { 'no-restricted-imports': ['error', { patterns: restrictions(join(outer, name)) }] },
+  })),
+);
 
 export default defineConfig(
   globalIgnores(['dist', 'data', '.angular', 'android', 'ios', 'coverage', 'test-results']),
@@ -185,26 +189,5 @@ export default defineConfig(
       '@angular-eslint/template/elements-content': 'off',
     },
   },
-  ...[...importRules, ...layerRules].map(({ files, closed, higher = [], also = [], except = [] }) => ({
-    files,
-    ignores: except,
-    rules: {
-      'no-restricted-imports': [
-        'error',
-        {
-          patterns: [
-            ...(also.length ? [{ group: also, message: 'Don’t import Angular here.' }] : []),
-            {
-              regex: [
-                `^\\.{1,2}/(.*/)?(${closed.join('|')})/`,
-                ...higher.map((each) => `^\\.{1,2}/(\\.\\./)*${each}`),
-              ].join('|'),
-              message: 'Imports point in one direction: see ARCHITECTURE.md.',
-            },
-            ...(files[0].startsWith('src/') ? appPatterns : []),
-          ],
-        },
-      ],
-    },
-  })),
+  importRules,
 );
