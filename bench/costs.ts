@@ -9,7 +9,6 @@ import '@angular/compiler';
 import { Component, enableProdMode } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { provideServerRendering, renderApplication } from '@angular/platform-server';
-import type { RoutePlugin } from '../server/base/services.ts';
 import { readSettings } from '../server/base/settings.ts';
 import { serve } from '../server/serve.ts';
 import type { Figure } from './figures.ts';
@@ -17,18 +16,12 @@ import type { Figure } from './figures.ts';
 /** Odd, so that the median is one of the results. */
 const ROUNDS = 5;
 
-/**
- * Starts a server to measure, with an additional endpoint that returns a constant. With a `databaseUrl` the server
- * starts empty, otherwise with sample data.
- */
+/** Starts a server to measure. With a `databaseUrl` the server starts empty, otherwise with sample data. */
 export async function openServer(databaseUrl?: string) {
   const dataDir = mkdtempSync(join(tmpdir(), 'vellora-bench-'));
   const env = { DATA_DIR: dataDir, DATABASE_URL: databaseUrl, HOST: '127.0.0.1', PORT: '3977' };
   const settings = readSettings({ ...env, RATE_LIMITS: 'off', LOG_LEVEL: 'warn' });
-  const constant: RoutePlugin = async (app) => {
-    app.get('/constant', async () => ({ refreshable: true }));
-  };
-  const server = await serve(settings, { morePlugins: [constant] });
+  const server = await serve(settings);
   return {
     url: server.url,
     close: async () => {
@@ -95,7 +88,8 @@ export async function measureCosts(url: string): Promise<Figure[]> {
 
   const rounds: Record<'session' | 'known' | 'drawn' | 'answering', number>[] = [];
   for (let round = 0; round <= ROUNDS; round++) {
-    const constant = await visits(5000, `${url}/api/constant`);
+    // Without a cookie, this endpoint returns a constant.
+    const constant = await visits(5000, `${url}/api/auth/session`);
     const session = await visits(5000, `${url}/api/auth/session`, cookie);
     const known = await visits(5000, `${url}/accedi`);
     // Empty pages take so little time that a few hundred would mostly measure background noise.

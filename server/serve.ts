@@ -1,9 +1,8 @@
 import { once } from 'node:events';
 import { createServer } from 'node:net';
 import { setFlagsFromString } from 'node:v8';
-import { buildApp, ROUTE_PLUGINS } from './app.ts';
+import { buildApp } from './app.ts';
 import { serveSitemap } from './areas/directory/sitemap.ts';
-import type { RoutePlugin } from './base/services.ts';
 import { whatIsMissing, type Settings } from './base/settings.ts';
 import { connect, type Database } from './database/connect.ts';
 import { startWorkers } from './jobs/workers.ts';
@@ -23,10 +22,7 @@ export interface RunningServer {
 }
 
 /** Starts the whole product on one port: the API, the pages and the background jobs. */
-export async function serve(
-  settings: Settings,
-  { morePlugins = [] }: { morePlugins?: RoutePlugin[] } = {},
-): Promise<RunningServer> {
+export async function serve(settings: Settings): Promise<RunningServer> {
   const tellPort = (error: Error & { code?: string }) => {
     const { host, port } = settings;
     const isTaken = error.code === 'EADDRINUSE' || error.code === 'EACCES';
@@ -45,11 +41,7 @@ export async function serve(
   await tryPort(settings).catch(tellPort);
   const buildFolder = newestBuild();
   const connection = await connect(settings);
-  const app = await buildApp({
-    settings,
-    db: connection.db,
-    plugins: [...ROUTE_PLUGINS, ...morePlugins],
-  });
+  const app = await buildApp({ settings, db: connection.db });
   const site = describeSite(settings, await willHoldSamples(connection, settings));
   await servePages(app, { buildFolder, site });
   serveAndroidPackage(app, settings.apkFile);
