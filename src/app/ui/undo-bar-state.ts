@@ -7,15 +7,18 @@ export class UndoBarState<T extends object> {
   readonly current = this.offer.asReadonly();
   private readonly document = inject(DOCUMENT);
   private readonly time = new UndoTimer();
+  private readonly expired: () => void;
 
-  constructor() {
+  /** `expired` is called when the time is up. By default, the offer just disappears. */
+  constructor(expired: () => void = () => this.take()) {
+    this.expired = expired;
     inject(DestroyRef).onDestroy(() => this.time.stop());
   }
 
   /** Replaces the current offer, if any. */
   show(offer: T): void {
     this.offer.set(offer);
-    this.time.start(this.document, () => this.offer.set(null));
+    this.time.start(this.document, this.expired);
   }
 
   /** Keeps the offer until the page replaces or takes it. */

@@ -1,6 +1,6 @@
-import { DOCUMENT, DestroyRef, ErrorHandler, inject, signal } from '@angular/core';
+import { DestroyRef, ErrorHandler, inject, signal } from '@angular/core';
 import { type ObservableInput, defer } from 'rxjs';
-import { UndoTimer } from '../../ui/undo-timer.ts';
+import { UndoBarState } from '../../ui/undo-bar-state.ts';
 import { GlobalErrors, type Task } from '../frame/global-errors.ts';
 import { isOutdatedError, lazyMutationErrorText } from '../http/http.ts';
 import { UnloadQueue } from '../http/unload-queue.ts';
@@ -33,15 +33,12 @@ interface DeferredAction extends Task {
  */
 export class DeferredMutation {
   private readonly auth = inject(AuthService);
-  private readonly held = signal<DeferredAction | null>(null);
-  readonly pending = this.held.asReadonly();
-  private readonly document = inject(DOCUMENT);
   private readonly errors = inject(ErrorHandler);
   private readonly life = inject(DestroyRef);
   private readonly globalErrors = inject(GlobalErrors);
   private readonly refetch = inject(RefetchTrigger);
-  private readonly time = new UndoTimer();
-  private page = '';
+  private readonly held = new UndoBarState<DeferredAction & { readonly page: string }>(() => this.flush());
+  readonly pending = this.held.current;
 
   constructor() {
     const forget = inject(UnloadQueue).add(() => this.flush());
@@ -54,23 +51,20 @@ export class DeferredMutation {
   hold(action: DeferredAction): void {
     this.flush();
     const request = defer(action.request).pipe(this.auth.whileSameUser());
-    this.held.set({ ...action, request: () => request });
-    this.page = this.globalErrors.url();
-    this.time.start(this.document, () => this.flush());
+    this.held.show({ ...action, request: () => request, page: this.globalErrors.url() });
   }
 
   undo(): void {
-    this.take()?.undo();
+    this.held.take()?.undo();
   }
 
   flush(): void {
-    const action = this.take();
+    const action = this.held.take();
     if (!action) return;
-    const { page } = this;
     defer(action.request).subscribe({
       next: () => action.undo(),
       error: (error: unknown) => {
-        const { failed, undo } = action;
+        const { failed, undo, page } = action;
         const reason = lazyMutationErrorText(error, action, this.errors);
         undo();
         if (isOutdatedError(error)) this.refetch.next();
@@ -78,13 +72,6 @@ export class DeferredMutation {
         else failed(reason, error);
       },
     });
-  }
-
-  private take(): DeferredAction | null {
-    this.time.stop();
-    const action = this.held();
-    this.held.set(null);
-    return action;
   }
 }
 
