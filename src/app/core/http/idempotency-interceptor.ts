@@ -14,41 +14,36 @@ import { API_BASE, isApiUrl } from '../device/platform.ts';
 import { makeClientMessageId } from './client-message-id.ts';
 import { HAS_IDEMPOTENCY_KEY, IS_USER_ACTION, httpStatus, isNoResponseError } from './http.ts';
 
-interface Writer {
-  /** The last write that got no response, with its idempotency key. */
-  readonly unanswered: Map<string, string>;
-}
-
 /**
- * Holds the idempotency key of the user's last write that got no response. Repeating that write reuses the key,
- * because the first attempt may have succeeded. Once any write succeeds, the key is dropped, and the same
- * request counts as a new one.
- */
-const person: Writer = { unanswered: new Map() };
-const writers = new Set([person]);
-
-/**
- * How long a repeated write reuses the key. After that it counts as a new write, because the user may have
- * undone the first one on another device.
- */
-const KEY_REUSE_MS = 5 * 60_000;
-let lostAt = 0;
-
-/**
- * Keeps the idempotency key across retries of one operation, even if the user sends other writes in between.
- * Run each attempt through `run`.
+ * Holds the idempotency key of the last write that got no response. Repeating that write reuses the key, because
+ * the first attempt may have succeeded. Once any write succeeds, the key is dropped, and the same request counts
+ * as a new one.
+ *
+ * An operation with a scope of its own keeps its key across retries, even if the user sends other writes in
+ * between. Run each attempt through `run`.
  */
 export class IdempotencyScope {
-  private readonly unanswered = new Map<string, string>();
+  unanswered: { readonly call: string; readonly key: string } | null = null;
 
   run<T>(request: ObservableInput<T>): Observable<T> {
     return defer(() => {
-      const writer = { unanswered: this.unanswered };
-      writers.add(writer);
-      return from(request).pipe(finalize(() => writers.delete(writer)));
+      scopes.add(this);
+      return from(request).pipe(finalize(() => scopes.delete(this)));
     });
   }
 }
+
+/** Scope of everything that the user does. */
+const session = new IdempotencyScope();
+/** The scopes to which a write belongs that is sent now. */
+const scopes = new Set([session]);
+
+/**
+ * How long a repeated write reuses the key of `session`. After that it counts as a new write, because the user may
+ * have undone the first one on another device.
+ */
+const KEY_REUSE_MS = 5 * 60_000;
+let lostAt = 0;
 
 /** Incremented when a write starts, and again when it ends. Data loaded before the last change may be outdated. */
 export let writeCount = 0;
@@ -71,24 +66,25 @@ export const idempotencyInterceptor: HttpInterceptorFn = (request, next) => {
   const count = finalize<HttpEvent<unknown>>(() => writeCount++);
   if (!request.context.get(HAS_IDEMPOTENCY_KEY)) return next(request).pipe(count);
 
-  if (Date.now() - lostAt > KEY_REUSE_MS) person.unanswered.clear();
+  if (Date.now() - lostAt > KEY_REUSE_MS) session.unanswered = null;
   const call = [request.method, request.urlWithParams, request.serializeBody()].join(' ');
-  const key =
-    [...writers].map(({ unanswered }) => unanswered.get(call)).find(Boolean) ?? makeClientMessageId();
+  const lost = [...scopes].find(({ unanswered }) => unanswered?.call === call);
+  const key = lost?.unanswered?.key ?? makeClientMessageId();
+  const remember = (unanswered: IdempotencyScope['unanswered']) =>
+    scopes.forEach((scope) => (scope.unanswered = unanswered));
   const once = request.clone({ setHeaders: { 'Idempotency-Key': key } });
   return retryOnce(() => next(once), isNoResponseError).pipe(
     tap({
       // Not in `complete`: `firstValueFrom` unsubscribes before that.
       next: ({ type }) => {
-        if (type === HttpEventType.Response) writers.forEach(({ unanswered }) => unanswered.clear());
+        if (type === HttpEventType.Response) remember(null);
       },
       error: (error: unknown) => {
         if (!isNoResponseError(error)) return;
         lostAt = Date.now();
-        writers.forEach(({ unanswered }) => unanswered.clear());
         // Only a repeated POST reuses its key. PUT, PATCH and DELETE must run again, because the record may
         // have been changed elsewhere since.
-        if (request.method === 'POST') writers.forEach(({ unanswered }) => unanswered.set(call, key));
+        remember(request.method === 'POST' ? { call, key } : null);
       },
     }),
     count,
