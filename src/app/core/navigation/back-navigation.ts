@@ -62,7 +62,8 @@ export class BackNavigationService {
 
   private readonly stack = signal<readonly string[]>(this.router.navigated ? [this.router.url] : []);
   private readonly handlers = signal<readonly BackHandler[]>([]);
-  private pending: { readonly id: number; readonly kind: NavigationKind } | null = null;
+  /** Kind of the navigation in progress. */
+  private kind: NavigationKind = 'push';
   private nextKind: NavigationKind | null = null;
 
   readonly canBack = computed(
@@ -157,16 +158,14 @@ export class BackNavigationService {
 
   private follow(event: Event): void {
     if (event instanceof NavigationStart) {
-      this.pending = { id: event.id, kind: this.nextKind ?? this.kindOfCurrentNavigation() };
+      this.kind = this.nextKind ?? this.kindOfCurrentNavigation();
       this.nextKind = null;
     } else if (event instanceof NavigationSkipped) {
       // The router skips a move between two history entries with the same URL. `nextKind` was meant for that
       // move, not for the next navigation.
       this.nextKind = null;
     } else if (event instanceof NavigationEnd) {
-      const kind = this.pending?.id === event.id ? this.pending.kind : 'push';
-      this.pending = null;
-      this.stack.update((stack) => recordNavigation(stack, kind, event.urlAfterRedirects));
+      this.stack.update((stack) => recordNavigation(stack, this.kind, event.urlAfterRedirects));
     }
   }
 

@@ -2,18 +2,12 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 import { NavigationStart, Router } from '@angular/router';
 import { isUrlSync } from './url-sync.ts';
 
-interface OpenSheet {
-  readonly id: number;
-  readonly close: () => void;
-}
-
 /** The open sheets, newest last, so that "back" can close the top one. A navigation closes them all. */
 @Injectable({ providedIn: 'root' })
 export class SheetRegistry {
   readonly isOpen = computed(() => this.sheets().length > 0);
 
-  private readonly sheets = signal<readonly OpenSheet[]>([]);
-  private lastId = 0;
+  private readonly sheets = signal<readonly { readonly close: () => void }[]>([]);
 
   constructor() {
     const router = inject(Router);
@@ -24,9 +18,9 @@ export class SheetRegistry {
 
   /** Adds an open sheet. Returns a function that removes it. */
   register(close: () => void): () => void {
-    const id = ++this.lastId;
-    this.sheets.update((sheets) => [...sheets, { id, close }]);
-    return () => this.sheets.update((sheets) => sheets.filter((sheet) => sheet.id !== id));
+    const sheet = { close };
+    this.sheets.update((sheets) => [...sheets, sheet]);
+    return () => this.sheets.update((sheets) => sheets.filter((other) => other !== sheet));
   }
 
   /**
