@@ -1,6 +1,7 @@
 import { DestroyRef, ErrorHandler, computed, effect, inject, signal, untracked } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { type ObservableInput, type Subscription, from } from 'rxjs';
+import { msg } from '../../domain/translate.ts';
 import { isMissingError, isNoResponseError, lazyErrorText } from '../http/http.ts';
 import { USER_CHANGED } from '../session/auth.ts';
 import { retryBackoff } from './polling.ts';
@@ -50,7 +51,11 @@ export class ServerResource<T> {
   /**
    * `fallback` is the error message if the server gives none. `cached` holds a response to show while loading.
    */
-  constructor(request: () => ObservableInput<T> | null, fallback: string, cached?: CachedResponse<T>) {
+  constructor(
+    request: () => ObservableInput<T> | null,
+    fallback: string = msg('Controlla la connessione e riprova.'),
+    cached?: CachedResponse<T>,
+  ) {
     this.request = request;
     this.fallback = fallback;
     this.cached = cached;

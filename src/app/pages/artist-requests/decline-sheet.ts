@@ -99,9 +99,8 @@ export class DeclineSheet implements OnInit {
   protected readonly sending = new Mutation();
   private readonly hasMoved = signal(false);
   /** The current state of the request, loaded if the server says that it has changed. */
-  private readonly moved = new ServerResource(
-    () => (this.hasMoved() ? this.api.request(this.ids()[0]) : null),
-    msg('Controlla la connessione e riprova.'),
+  private readonly moved = new ServerResource(() =>
+    this.hasMoved() ? this.api.request(this.ids()[0]) : null,
   );
   protected readonly error = computed(() => {
     const [request, error] = [this.moved.value(), this.sending.error()];

@@ -17,7 +17,7 @@ import { HeaderTitleService } from '../../core/navigation/header-title.ts';
 import { SeoService } from '../../core/navigation/seo.ts';
 import { ServerResource } from '../../core/server-state/server-resource.ts';
 import { AuthService } from '../../core/session/auth.ts';
-import { isItalianLocale, msg, translate } from '../../domain/translate.ts';
+import { isItalianLocale, translate } from '../../domain/translate.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
 import { Tr } from '../../ui/tr.ts';
 import { ArtistProfile } from './artist-profile.ts';
@@ -46,10 +46,7 @@ export class ArtistPage {
   private readonly publicApi = inject(PublicApi);
   private readonly auth = inject(AuthService);
 
-  protected readonly resource = new ServerResource(
-    () => this.publicApi.artistPage(this.slug()),
-    msg('Controlla la connessione e riprova.'),
-  );
+  protected readonly resource = new ServerResource(() => this.publicApi.artistPage(this.slug()));
   /** True if there is a brief to compare with the artist, or a side column that has to be measured. */
   private readonly hasMore = signal(false);
   /** Whether the page differs from the server-rendered HTML, which is the same for everybody. */

@@ -11,7 +11,7 @@ import { SeoService } from '../../core/navigation/seo.ts';
 import { StepHistory } from '../../core/navigation/step-history.ts';
 import { type BriefEntry, briefEntryQuery } from '../../domain/brief/brief-entry.ts';
 import { personRowFromMember } from '../../domain/artists/member-rows.ts';
-import { msg, translate } from '../../domain/translate.ts';
+import { translate } from '../../domain/translate.ts';
 import { ArtistPersonRow } from '../../ui/artist-person-row.ts';
 import { Button } from '../../ui/button.ts';
 import { ChoiceCard } from '../../ui/choice-card.ts';
@@ -58,10 +58,7 @@ export class IntakePage {
   private readonly router = inject(Router);
   private readonly scroll = inject(ScrollService);
 
-  protected readonly resource = new ServerResource(
-    () => this.publicApi.studioPage(this.slug()),
-    msg('Controlla la connessione e riprova.'),
-  );
+  protected readonly resource = new ServerResource(() => this.publicApi.studioPage(this.slug()));
   protected readonly studio = this.resource.value;
   protected readonly options = computed(() => {
     const studio = this.studio();

@@ -11,7 +11,7 @@ import { SeoService } from '../../core/navigation/seo.ts';
 import { InPageHistory } from '../../core/navigation/in-page-history.ts';
 import { personRowFromMember } from '../../domain/artists/member-rows.ts';
 import { studioAddressLine } from '../../domain/place-line.ts';
-import { msg, translate } from '../../domain/translate.ts';
+import { translate } from '../../domain/translate.ts';
 import { ArtistPersonRow } from '../../ui/artist-person-row.ts';
 import { Aside } from '../../ui/aside.ts';
 import { BadgeLabel } from '../../ui/badge.ts';
@@ -67,10 +67,7 @@ export class StudioPublicPage {
   private readonly publicApi = inject(PublicApi);
   private readonly back = inject(BackNavigationService);
 
-  protected readonly resource = new ServerResource(
-    () => this.publicApi.studioPage(this.slug()),
-    msg('Controlla la connessione e riprova.'),
-  );
+  protected readonly resource = new ServerResource(() => this.publicApi.studioPage(this.slug()));
   protected readonly view = computed(() => {
     const studio = this.resource.value();
     return (

@@ -62,9 +62,8 @@ export class AdminClaimsPage {
     () => this.readClaims(),
     (claims) => this.all.set(claims),
   );
-  protected readonly unclaimed = new ServerResource<UnclaimedProfile[]>(
-    () => (this.resource.state() === 'ready' ? this.api.unclaimed() : null),
-    msg('Controlla la connessione e riprova.'),
+  protected readonly unclaimed = new ServerResource<UnclaimedProfile[]>(() =>
+    this.resource.state() === 'ready' ? this.api.unclaimed() : null,
   );
 
   protected readonly tabs = CLAIM_TABS;

@@ -9,7 +9,7 @@ import { ServerResource } from '../../core/server-state/server-resource.ts';
 import { artistRowFromDirectory } from '../../domain/artists/artist-rows.ts';
 import { localizeStyles } from '../../domain/catalog/style-names.ts';
 import { joinNames } from '../../domain/short-texts.ts';
-import { msg, translate } from '../../domain/translate.ts';
+import { translate } from '../../domain/translate.ts';
 import { BooksBadge } from '../../ui/books-badge.ts';
 import { Button } from '../../ui/button.ts';
 import { Facts } from '../../ui/facts.ts';
@@ -48,9 +48,8 @@ export class HomePage {
   protected readonly faqs = computed(homeFaqs);
   protected readonly openFaq = signal<FaqItem['id'] | null>(DEFAULT_OPEN_FAQ);
 
-  private readonly rows = new ServerResource(
-    () => this.api.directory({ availability: 'on_platform', pageSize: DEMO_ARTIST_COUNT }),
-    msg('Controlla la connessione e riprova.'),
+  private readonly rows = new ServerResource(() =>
+    this.api.directory({ availability: 'on_platform', pageSize: DEMO_ARTIST_COUNT }),
   );
   protected readonly loading = computed(() => this.rows.state() === 'loading');
   protected readonly artists = computed(() =>

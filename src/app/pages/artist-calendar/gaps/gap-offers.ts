@@ -33,7 +33,7 @@ export class GapOffers {
   readonly resource = new ServerResource(() => {
     const days = this.shownDays();
     return this.api.gaps({ from: days[0], days: days.length === 1 ? 1 : 3 });
-  }, msg('Controlla la connessione e riprova.'));
+  });
   /** The gaps that were loaded last. They stay visible until the next ones have loaded. */
   private readonly gaps = linkedSignal<{ gaps: CalendarGap[] } | null, CalendarGap[]>({
     source: this.resource.value,

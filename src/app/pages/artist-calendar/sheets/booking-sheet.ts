@@ -80,9 +80,8 @@ export class BookingSheet {
   protected readonly sheets = inject(OpenSheet);
 
   protected readonly isBooking = computed(() => isBooking(this.item()));
-  protected readonly bookingDetail = new ServerResource(
-    () => (this.isBooking() ? this.api.booking(this.item().id) : null),
-    msg('Controlla la connessione e riprova.'),
+  protected readonly bookingDetail = new ServerResource(() =>
+    this.isBooking() ? this.api.booking(this.item().id) : null,
   );
   protected readonly writing = new Mutation();
   protected readonly bookingVm = computed(() =>

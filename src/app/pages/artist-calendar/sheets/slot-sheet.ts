@@ -59,18 +59,9 @@ export class SlotSheet {
   protected readonly whenLine = computed(() => itemWhenLine(this.item()));
   protected readonly isPast = computed(() => isPastSlot(this.item(), this.time.today(), this.time.nowMin()));
 
-  protected readonly details = new ServerResource(
-    () => this.api.openSlot(this.item().id),
-    msg('Controlla la connessione e riprova.'),
-  );
-  protected readonly claims = new ServerResource(
-    () => this.api.openSlotClaims(this.item().id),
-    msg('Controlla la connessione e riprova.'),
-  );
-  protected readonly matches = new ServerResource(
-    () => this.api.openSlotMatches(this.item().id),
-    msg('Controlla la connessione e riprova.'),
-  );
+  protected readonly details = new ServerResource(() => this.api.openSlot(this.item().id));
+  protected readonly claims = new ServerResource(() => this.api.openSlotClaims(this.item().id));
+  protected readonly matches = new ServerResource(() => this.api.openSlotMatches(this.item().id));
   protected readonly claimViews = computed(() =>
     this.claims.value()?.map((claim) => claimView(claim, Date.now(), this.time.tz())),
   );

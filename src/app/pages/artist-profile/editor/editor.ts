@@ -74,10 +74,7 @@ export class ArtistEditPage {
   private readonly api = inject(ArtistApi);
   private readonly back = inject(BackNavigationService);
 
-  protected readonly profile = new ServerResource(
-    () => this.api.profile(),
-    msg('Controlla la connessione e riprova.'),
-  );
+  protected readonly profile = new ServerResource(() => this.api.profile());
   protected readonly publishing = new OptimisticUpdates<boolean>();
   protected readonly published = computed(
     () => this.publishing.of(PUBLISHED) ?? this.profile.value()?.published ?? false,

@@ -49,14 +49,8 @@ export class ArtistWaitlistPage {
   private readonly auth = inject(AuthService);
   private readonly back = inject(BackNavigationService);
 
-  protected readonly list = new ServerResource(
-    () => this.api.waitlist(),
-    msg('Controlla la connessione e riprova.'),
-  );
-  private readonly profile = new ServerResource(
-    () => this.api.profile(),
-    msg('Controlla la connessione e riprova.'),
-  );
+  protected readonly list = new ServerResource(() => this.api.waitlist());
+  private readonly profile = new ServerResource(() => this.api.profile());
   private readonly gone = new HiddenRows();
   private readonly drawn = renderIncrementally(() =>
     (this.list.value() ?? []).filter(({ id }) => !this.gone.has(id)),

@@ -65,15 +65,9 @@ export class ArtistWantedPage {
   private readonly document = inject(DOCUMENT);
   private readonly injector = inject(Injector);
 
-  protected readonly list = new ServerResource(
-    () => this.api.myWanted(),
-    msg('Controlla la connessione e riprova.'),
-  );
+  protected readonly list = new ServerResource(() => this.api.myWanted());
   /** Optional: if the profile can't be loaded, the sheet offers no styles and uses the default time zone. */
-  private readonly profile = new ServerResource(
-    () => this.api.profile(),
-    msg('Controlla la connessione e riprova.'),
-  );
+  private readonly profile = new ServerResource(() => this.api.profile());
   protected readonly tz = computed(() => this.profile.value()?.timezone || DEFAULT_TIME_ZONE);
   protected readonly city = computed(() => this.profile.value()?.city ?? '');
   protected readonly styles = computed(() => {

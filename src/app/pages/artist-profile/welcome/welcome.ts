@@ -96,9 +96,8 @@ export class ArtistWelcomePage {
   private readonly storage = inject(StorageService);
 
   /** The profile as it was when the page opened. Null for a client's account. */
-  protected readonly start = new ServerResource<ArtistProfile | null>(
-    () => (untracked(this.auth.isArtist) ? this.api.profile() : of(null)),
-    msg('Controlla la connessione e riprova.'),
+  protected readonly start = new ServerResource<ArtistProfile | null>(() =>
+    untracked(this.auth.isArtist) ? this.api.profile() : of(null),
   );
   protected readonly profile = linkedSignal(() => this.start.value());
 

@@ -104,10 +104,7 @@ export class ArtistRequestPage {
   /** Query parameters that let the next page link back to this one. */
   protected readonly origin = computed(() => this.back.from());
 
-  protected readonly request = new ServerResource(
-    () => this.api.request(this.id()),
-    msg('Controlla la connessione e riprova.'),
-  );
+  protected readonly request = new ServerResource(() => this.api.request(this.id()));
   protected readonly detail = this.request.value;
   protected readonly sheet = signal<'si' | 'chiedi' | 'no' | 'brief' | null>(null);
   protected readonly viewer = signal<ShownPhotos | null>(null);

@@ -19,7 +19,6 @@ import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { pathOf } from '../../../core/navigation/route-meta.ts';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
-import { msg } from '../../../domain/translate.ts';
 import { BadgeLabel } from '../../../ui/badge.ts';
 import { Button } from '../../../ui/button.ts';
 import { Chevron } from '../../../ui/chevron.ts';
@@ -86,10 +85,7 @@ export class ArtistSettingsPage {
   protected readonly groups = SETTINGS_GROUPS;
   protected readonly group = computed(() => groupOf(this.gruppo()));
   /** Settings loaded on an earlier visit stay visible while they are reloaded. */
-  protected readonly resource = new ServerResource(
-    () => this.store.load(),
-    msg('Controlla la connessione e riprova.'),
-  );
+  protected readonly resource = new ServerResource(() => this.store.load());
   protected readonly wide = watchWidth();
   /** All groups on a wide screen, otherwise only the open one. */
   protected readonly blocks = computed(() => {

@@ -63,9 +63,8 @@ export class AccountNotificationsSheet {
   readonly closed = output();
 
   private readonly api = inject(AccountApi);
-  protected readonly settings = new ServerResource<NotificationSettings>(
-    () => this.api.notificationSettings().pipe(tap((settings) => this.count(notificationItems(settings)))),
-    msg('Controlla la connessione e riprova.'),
+  protected readonly settings = new ServerResource<NotificationSettings>(() =>
+    this.api.notificationSettings().pipe(tap((settings) => this.count(notificationItems(settings)))),
   );
   protected readonly updates = new OptimisticUpdates<boolean>();
   protected readonly items = computed(() =>

@@ -81,9 +81,8 @@ export class AccountSessionsSheet {
   readonly closed = output();
 
   private readonly api = inject(AccountApi);
-  protected readonly sessions = new ServerResource<DeviceSession[]>(
-    () => this.api.sessions().pipe(tap((sessions) => this.count(sessions))),
-    msg('Controlla la connessione e riprova.'),
+  protected readonly sessions = new ServerResource<DeviceSession[]>(() =>
+    this.api.sessions().pipe(tap((sessions) => this.count(sessions))),
   );
   protected readonly ending = new Mutation<string>();
   protected readonly rows = computed(() => {

@@ -2,7 +2,6 @@ import { Component, computed, inject, input } from '@angular/core';
 import { AccountApi } from '../../../core/api/account-api.ts';
 import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { AuthService } from '../../../core/session/auth.ts';
-import { msg } from '../../../domain/translate.ts';
 import { Sentence } from '../../../ui/sentence.ts';
 
 /**
@@ -25,9 +24,8 @@ export class UnprovenAddress {
 
   private readonly api = inject(AccountApi);
   private readonly auth = inject(AuthService);
-  private readonly proof = new ServerResource(
-    () => (this.auth.user()?.emailProven ? null : this.api.proveAddress()),
-    msg('Controlla la connessione e riprova.'),
+  private readonly proof = new ServerResource(() =>
+    this.auth.user()?.emailProven ? null : this.api.proveAddress(),
   );
   protected readonly address = computed(() =>
     this.proof.value()?.waits ? (this.auth.user()?.email ?? null) : null,

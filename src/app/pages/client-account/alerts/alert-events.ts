@@ -29,9 +29,8 @@ export class AlertEvents {
   private readonly api = inject(DiscoverApi);
   protected readonly back = inject(BackNavigationService);
 
-  protected readonly events = new ServerResource<AlertEventPage>(
-    () => this.api.alertEvents({ limit: PAGE_SIZE }),
-    msg('Controlla la connessione e riprova.'),
+  protected readonly events = new ServerResource<AlertEventPage>(() =>
+    this.api.alertEvents({ limit: PAGE_SIZE }),
   );
   protected readonly older = new Mutation();
   protected readonly eventRows = computed(() => {

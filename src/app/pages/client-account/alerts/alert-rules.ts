@@ -48,10 +48,7 @@ export class AlertRules {
 
   constructor(link: () => AlertLink | null) {
     this.link = link;
-    this.list = new ServerResource(
-      () => this.api.alerts({ ...link() }),
-      msg('Controlla la connessione e riprova.'),
-    );
+    this.list = new ServerResource(() => this.api.alerts({ ...link() }));
   }
 
   setActive({ id }: AlertRule, active: boolean): void {

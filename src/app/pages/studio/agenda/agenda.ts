@@ -113,14 +113,10 @@ export class StudioAgendaPage {
   private readonly monday = computed(() => mondayOf(this.day()));
   private readonly week = computed(() => weekOf(this.monday()));
 
-  private readonly agenda = new ServerResource(
-    () => this.api.agenda(this.id(), { view: 'week', from: this.monday(), groupBy: 'station' }),
-    msg('Controlla la connessione e riprova.'),
+  private readonly agenda = new ServerResource(() =>
+    this.api.agenda(this.id(), { view: 'week', from: this.monday(), groupBy: 'station' }),
   );
-  private readonly hoursList = new ServerResource(
-    () => this.api.openingHours(this.id()),
-    msg('Controlla la connessione e riprova.'),
-  );
+  private readonly hoursList = new ServerResource(() => this.api.openingHours(this.id()));
   protected readonly calendar = this.agenda.value;
   protected readonly failed = computed(() => this.agenda.error() !== null);
   /** The opening hours. Null while they are loading, empty if loading has failed. */

@@ -103,7 +103,7 @@ export class StudioCreatePage implements OnInit {
   protected readonly team = new ServerResource<TeamMember[]>(() => {
     const id = this.studioId();
     return id && this.step() === 1 ? this.api.team(id) : null;
-  }, msg('Controlla la connessione e riprova.'));
+  });
   protected readonly inviteOpen = signal(false);
   /** Kept when the sheet is closed. */
   protected readonly inviteName = signal('');

@@ -59,9 +59,8 @@ export class StudioGuestsPage {
   private readonly areChairsOff = computed(
     () => this.context.studio()?.preferences.stationsEnabled === false,
   );
-  private readonly stations = new ServerResource(
-    () => (this.sheet() && !this.areChairsOff() ? this.api.stations(this.id(), this.today()) : null),
-    msg('Controlla la connessione e riprova.'),
+  private readonly stations = new ServerResource(() =>
+    this.sheet() && !this.areChairsOff() ? this.api.stations(this.id(), this.today()) : null,
   );
   protected readonly chairs = computed(() => this.stations.value()?.filter(({ active }) => active) ?? []);
   /** Tells screen reader users that a row was removed. */

@@ -46,10 +46,7 @@ export class StudioPickerPage {
   protected readonly inviteError = computed(() => this.refusal()?.() ?? null);
 
   /** Null while redirecting to a studio. */
-  private readonly memberships = new ServerResource(
-    () => this.load(this.invito(), this.scegli()),
-    msg('Controlla la connessione e riprova.'),
-  );
+  private readonly memberships = new ServerResource(() => this.load(this.invito(), this.scegli()));
   protected readonly failed = computed(() => this.memberships.error() !== null);
   protected readonly studios = computed(() => this.memberships.value()?.map(studioChoice) ?? null);
   protected readonly pending = computed(() => {

@@ -47,10 +47,7 @@ export class Gallery {
       coverUrl: new ProfilePicture({ ...options, field: 'coverUrl' }),
       logoUrl: new ProfilePicture({ ...options, field: 'logoUrl' }),
     };
-    this.photos = new ServerResource(
-      () => (open() ? this.api.photos(studioId()) : null),
-      msg('Controlla la connessione e riprova.'),
-    );
+    this.photos = new ServerResource(() => (open() ? this.api.photos(studioId()) : null));
     this.uploads = new Uploads({
       kind: 'studio',
       isRead: open,

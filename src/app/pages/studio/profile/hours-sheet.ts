@@ -70,10 +70,7 @@ export class StudioHoursSheet {
   private readonly api = inject(StudiosApi);
   private readonly store = inject(StudioStore);
 
-  protected readonly week = new ServerResource(
-    () => this.api.openingHours(this.studioId()),
-    msg('Controlla la connessione e riprova.'),
-  );
+  protected readonly week = new ServerResource(() => this.api.openingHours(this.studioId()));
   private readonly form = syncedFormState<Record<number, HoursDay>>(() => {
     const rules = this.week.value() ?? [];
     return { ...hoursDays(rules, rules.at(0) ?? DEFAULT_OPENING_HOURS) };

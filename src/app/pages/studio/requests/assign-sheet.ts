@@ -59,10 +59,7 @@ export class AssignSheet {
   private readonly store = inject(StudioStore);
   /** Whether to sort the members by fit and preselect the best one. Otherwise they are listed by name. */
   private readonly suggests = computed(() => this.store.preferences()?.autoSuggestArtist !== false);
-  protected readonly detail = new ServerResource(
-    () => this.api.request(this.studioId(), this.request().id),
-    msg('Controlla la connessione e riprova.'),
-  );
+  protected readonly detail = new ServerResource(() => this.api.request(this.studioId(), this.request().id));
   protected readonly failed = computed(() => this.detail.error() !== null);
   protected readonly candidates = computed(() => {
     const candidates = this.detail.value()?.candidates;

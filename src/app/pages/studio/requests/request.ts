@@ -81,10 +81,7 @@ export class StudioRequestPage {
   private readonly permissions = computed(() => this.context.studio()?.permissions ?? null);
   private readonly ownOnly = computed(() => this.permissions()?.ownOnly === true);
 
-  protected readonly request = new ServerResource(
-    () => this.api.request(this.id(), this.requestId()),
-    msg('Controlla la connessione e riprova.'),
-  );
+  protected readonly request = new ServerResource(() => this.api.request(this.id(), this.requestId()));
   protected readonly detail = this.request.value;
   protected readonly missingText = computed(() =>
     this.ownOnly()

@@ -85,9 +85,8 @@ export class StudioRequestsPage {
   private readonly isKnown = computed(() => this.permissions() !== null);
   private readonly ownOnly = computed(() => this.permissions()?.ownOnly === true);
   protected readonly tab = computed(() => studioTabFromSlug(this.stato(), this.ownOnly()));
-  private readonly list = new ServerResource(
-    (): Observable<StudioRequest[]> | null => (this.isKnown() ? this.pages.first() : null),
-    msg('Controlla la connessione e riprova.'),
+  private readonly list = new ServerResource((): Observable<StudioRequest[]> | null =>
+    this.isKnown() ? this.pages.first() : null,
   );
   protected readonly pages = new PagedList<StudioRequest[], StudioRequest>({
     // Unassigned requests are loaded in full and not in batches, because the URL may name any of them.
@@ -97,9 +96,8 @@ export class StudioRequestsPage {
     held: this.list.value,
     hold: (requests) => this.list.update(() => requests),
   });
-  private readonly counts = new ServerResource(
-    () => (this.isKnown() ? this.api.requestCounts(this.id()) : null),
-    msg('Controlla la connessione e riprova.'),
+  private readonly counts = new ServerResource(() =>
+    this.isKnown() ? this.api.requestCounts(this.id()) : null,
   );
   protected readonly failed = computed(() => this.list.error() !== null || this.context.failed());
   protected readonly tabs = computed(() =>

@@ -16,7 +16,6 @@ import {
   studioDateLine,
 } from '../../../domain/studios/studio-texts.ts';
 import { formatMinutesRange } from '../../../domain/dates/times.ts';
-import { msg } from '../../../domain/translate.ts';
 import { AttentionCard } from '../../../ui/attention-card.ts';
 import { Avatar } from '../../../ui/avatar.ts';
 import { Button } from '../../../ui/button.ts';
@@ -59,10 +58,7 @@ export class StudioTodayPage {
   private readonly context = studioPageContext(this.id);
   private readonly store = this.context.store;
 
-  private readonly overview = new ServerResource(
-    () => this.api.overview(this.id()),
-    msg('Controlla la connessione e riprova.'),
-  );
+  private readonly overview = new ServerResource(() => this.api.overview(this.id()));
   /** The overview of the day. Null until the user's permissions have loaded too. */
   protected readonly day = computed(() =>
     this.store.permissions() && this.context.studio() ? this.overview.value() : null,
