@@ -1,21 +1,14 @@
-import type { AvailabilityHint as AnsweredHint } from '../../../../contract/shared.ts';
+import type { AvailabilityHint as FullHint } from '../../../../contract/shared.ts';
 import { unknownCase } from '../cases.ts';
 import { formatInCity } from '../catalog/in-city.ts';
 import { formatDateRange } from '../dates/date-ranges.ts';
 import { formatDayMonth, formatPrepositionDate, monthNameOf } from '../dates/date-texts.ts';
-import { DEFAULT_TIME_ZONE, type Instant } from '../dates/day-keys.ts';
+import { DEFAULT_TIME_ZONE } from '../dates/day-keys.ts';
 import { joinParts } from '../short-texts.ts';
 import { translate } from '../translate.ts';
 
-/** When an artist is next available. */
-export interface AvailabilityHint {
-  readonly kind: AnsweredHint['kind'];
-  readonly startsAt?: Instant | null;
-  readonly endsAt?: Instant | null;
-  readonly city?: string | null;
-  /** Free slots during a guest spot or a convention. */
-  readonly slotsFree?: number;
-}
+/** An artist's next availability, of which only the kind has to be known. */
+export type AvailabilityHint = Pick<FullHint, 'kind'> & Partial<FullHint>;
 
 export function formatAvailabilityHint(
   hint: AvailabilityHint | null | undefined,

@@ -1,19 +1,11 @@
+import type { BooksState as FullState } from '../../../../contract/directory.ts';
 import type { BooksStatus } from '../../../../contract/shared.ts';
 import { formatPrepositionDate, monthNameOf } from '../dates/date-texts.ts';
-import { DEFAULT_TIME_ZONE, type Instant } from '../dates/day-keys.ts';
+import { DEFAULT_TIME_ZONE } from '../dates/day-keys.ts';
 import { msg, translate } from '../translate.ts';
 
-export interface BooksState {
-  readonly status: BooksStatus;
-  /** When the books close. */
-  readonly until?: Instant | null;
-  readonly agendaFullUntil?: Instant | null;
-  readonly nextOpeningAt?: Instant | null;
-  /** Only the month of the next opening is known. */
-  readonly nextOpeningMonthOnly?: boolean | null;
-  /** The artist only takes work during a guest spot. */
-  readonly guestOnly?: boolean | null;
-}
+/** An artist's books, of which only the status has to be known. */
+export type BooksState = Pick<FullState, 'status'> & Partial<FullState>;
 
 const BOOKS_WORDS: Readonly<Record<BooksStatus, string>> = {
   OPEN: msg('APERTI'),
