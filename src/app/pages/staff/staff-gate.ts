@@ -35,9 +35,7 @@ import type { StaffResource } from './staff-resource.ts';
         </vl-empty-state>
       }
       @case ('failed') {
-        <vl-error-state [heading]="failure()" (retry)="resource().load()">
-          {{ 'Controlla la connessione e riprova.' | tr }}
-        </vl-error-state>
+        <vl-error-state [heading]="failure()" (retry)="resource().load()" />
       }
     }
   `,

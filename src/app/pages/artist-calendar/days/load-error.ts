@@ -6,11 +6,7 @@ import { CalendarData } from '../calendar-data.ts';
 @Component({
   selector: 'vl-cal-load-error',
   imports: [ErrorState, Tr],
-  template: `
-    <vl-error-state [heading]="'Calendario non caricato' | tr" (retry)="data.retryCalendar()">
-      {{ 'Controlla la connessione e riprova.' | tr }}
-    </vl-error-state>
-  `,
+  template: ` <vl-error-state [heading]="'Calendario non caricato' | tr" (retry)="data.retryCalendar()" /> `,
 })
 export class CalendarLoadError {
   protected readonly data = inject(CalendarData);

@@ -165,7 +165,7 @@ export class MoveSheet {
     const dayLabel = dayLabelOf(from, to);
     return { question, isResize, who: item.label, from: write(from, dayLabel), to: write(to, dayLabel) };
   });
-  private readonly booking = new ServerResource(() => this.api.booking(this.pending().item.id), '');
+  private readonly booking = new ServerResource(() => this.api.booking(this.pending().item.id));
   protected readonly isUnreachable = computed(() => {
     const booking = this.booking.value();
     return booking !== null && !hearsOfChanges(booking);

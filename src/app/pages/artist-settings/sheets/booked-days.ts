@@ -2,7 +2,6 @@ import { Component, computed, inject, input } from '@angular/core';
 import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { toDateKey, type DateKey } from '../../../domain/dates/day-keys.ts';
-import { msg } from '../../../domain/translate.ts';
 import { Callout } from '../../../ui/callout.ts';
 import { Tr } from '../../../ui/tr.ts';
 import { outsideRows } from '../hours/outside-appointments.ts';
@@ -30,10 +29,7 @@ export class BookedDays {
   private readonly api = inject(ArtistApi);
   private readonly desk = inject(SettingsDesk);
   /** All upcoming appointments: the server returns them when it checks a week without working days. */
-  private readonly coming = new ServerResource(
-    () => this.api.checkSchedule({ rules: [] }),
-    msg('Non riesco a leggere il calendario.'),
-  );
+  private readonly coming = new ServerResource(() => this.api.checkSchedule({ rules: [] }));
   readonly rows = computed(() => {
     const tz = this.desk.tz();
     const meanwhile = this.coming

@@ -54,7 +54,7 @@ export class FirmaSheet {
     const take = ({ canSend, isMinor, state, printedAt }: Consent) =>
       this.forms().patchRow(id, { canSend, isMinor, state, printedAt });
     return this.api.consent(this.studioId(), id).pipe(tap(take));
-  }, '');
+  });
   protected readonly questions = computed(() => {
     const asked = this.detail.value()?.questions;
     return asked?.length ? asked : CONSENT_QUESTION_KEYS;
