@@ -72,6 +72,18 @@ export class BackNavigationService {
       (this.origin() ?? this.routeFallback() ?? this.previous() ?? this.publicFallback()) !== null,
   );
 
+  /**
+   * The query parameters for a link to a page whose back button should return here. They contain this page's
+   * URL and the one from which it was opened, but no earlier ones, or URLs would grow with every link. URLs
+   * with a secret token are left out, because users share links. "Back" still works then, until the page is
+   * reloaded.
+   */
+  readonly from = computed((): Params => {
+    const { access, url } = this.meta();
+    const hasKey = access === 'token' || (access === 'alertLink' && /[?&]t=/.test(url));
+    return hasKey ? {} : { [ORIGIN_PARAM]: this.shorten(this.currentUrl(), 1) };
+  });
+
   constructor() {
     this.router.events.subscribe((event) => this.follow(event));
   }
@@ -105,18 +117,6 @@ export class BackNavigationService {
     if (root === this.meta().path) return false;
     void this.jump(root, { replaceUrl: true });
     return true;
-  }
-
-  /**
-   * Returns the query parameters for a link to a page whose back button should return here. They contain this
-   * page's URL and the one from which it was opened, but no earlier ones, or URLs would grow with every link.
-   * URLs with a secret token are left out, because users share links. "Back" still works then, until the page
-   * is reloaded.
-   */
-  from(): Params {
-    const { access, url } = this.meta();
-    const hasKey = access === 'token' || (access === 'alertLink' && /[?&]t=/.test(url));
-    return hasKey ? {} : { [ORIGIN_PARAM]: this.shorten(this.currentUrl(), 1) };
   }
 
   /** Returns the page from which this one was opened, if the URL names it and the user may open it. */

@@ -72,7 +72,7 @@ const STYLES = 'styles';
 })
 export class ArtistEditPage {
   private readonly api = inject(ArtistApi);
-  private readonly back = inject(BackNavigationService);
+  protected readonly back = inject(BackNavigationService);
 
   protected readonly profile = new ServerResource(() => this.api.profile());
   protected readonly publishing = new OptimisticUpdates<boolean>();
@@ -92,10 +92,6 @@ export class ArtistEditPage {
   protected readonly hostOf = urlWithoutScheme;
   protected readonly missingLine = missingFieldsLine;
   protected readonly availability = availabilitySummary;
-
-  protected origin() {
-    return this.back.from();
-  }
 
   protected publish(published: boolean): void {
     this.publishing.send(PUBLISHED, published, this.api.updateProfile({ published }), {

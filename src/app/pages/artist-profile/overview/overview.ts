@@ -54,7 +54,7 @@ const countOf = (list: Observable<readonly unknown[]>): Observable<number | null
 })
 export class ArtistProfilePage {
   private readonly api = inject(ArtistApi);
-  private readonly back = inject(BackNavigationService);
+  protected readonly back = inject(BackNavigationService);
 
   protected readonly profile = new ServerResource(
     () => this.api.profile(),
@@ -89,10 +89,6 @@ export class ArtistProfilePage {
 
   constructor() {
     new InPageHistory();
-  }
-
-  protected origin() {
-    return this.back.from();
   }
 
   protected publish(): void {

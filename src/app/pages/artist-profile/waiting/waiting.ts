@@ -47,7 +47,7 @@ import { waitlistName, waitlistRow } from './waitlist-row.ts';
 export class ArtistWaitlistPage {
   private readonly api = inject(ArtistApi);
   private readonly auth = inject(AuthService);
-  private readonly back = inject(BackNavigationService);
+  protected readonly back = inject(BackNavigationService);
 
   protected readonly list = new ServerResource(() => this.api.waitlist());
   private readonly profile = new ServerResource(() => this.api.profile());
@@ -63,10 +63,6 @@ export class ArtistWaitlistPage {
   private readonly failure = signal<(() => string) | null>(null);
   protected readonly error = computed(() => this.failure()?.() ?? null);
   protected readonly slug = computed(() => this.auth.user()?.artistSlug);
-
-  protected origin() {
-    return this.back.from();
-  }
 
   protected remove(id: string): void {
     const entry = this.list.value()?.find((one) => one.id === id);

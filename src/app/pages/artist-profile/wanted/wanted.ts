@@ -61,7 +61,7 @@ type BoardState = Pick<WantedPatch, 'status' | 'expiresAt'>;
 })
 export class ArtistWantedPage {
   private readonly api = inject(ArtistApi);
-  private readonly back = inject(BackNavigationService);
+  protected readonly back = inject(BackNavigationService);
   private readonly document = inject(DOCUMENT);
   private readonly injector = inject(Injector);
 
@@ -103,10 +103,6 @@ export class ArtistWantedPage {
 
   constructor() {
     new InPageHistory();
-  }
-
-  protected origin() {
-    return this.back.from();
   }
 
   protected isBusy({ id }: WantedPost): boolean {

@@ -124,8 +124,7 @@ export class ArtistRequestsPage {
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistRequestsStore);
   private readonly router = inject(Router);
-  private readonly back = inject(BackNavigationService);
-  protected readonly origin = computed(() => this.back.from());
+  protected readonly back = inject(BackNavigationService);
 
   protected readonly tabs = REQUEST_TABS;
   protected readonly tab = this.store.lastTab;

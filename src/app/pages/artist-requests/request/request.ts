@@ -99,10 +99,8 @@ export class ArtistRequestPage {
 
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistRequestsStore);
-  private readonly back = inject(BackNavigationService);
+  protected readonly back = inject(BackNavigationService);
   private readonly scroll = inject(ScrollService);
-  /** Query parameters that let the next page link back to this one. */
-  protected readonly origin = computed(() => this.back.from());
 
   protected readonly request = new ServerResource(() => this.api.request(this.id()));
   protected readonly detail = this.request.value;

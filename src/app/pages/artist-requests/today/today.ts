@@ -83,7 +83,7 @@ export class ArtistTodayPage {
   private readonly api = inject(ArtistApi);
   private readonly store = inject(ArtistRequestsStore);
   private readonly router = inject(Router);
-  private readonly back = inject(BackNavigationService);
+  protected readonly back = inject(BackNavigationService);
 
   protected readonly day = new ServerResource(
     (): Observable<ArtistToday> => this.pages.first(),
@@ -113,7 +113,6 @@ export class ArtistTodayPage {
   protected readonly conversations = computed(() =>
     (this.day.value()?.conversations ?? []).map((conversation) => conversationRow(conversation)),
   );
-  protected readonly origin = computed(() => this.back.from());
   protected readonly emptyText = TODAY_EMPTY_TEXT;
   protected readonly counters = todayCounterTiles;
   protected readonly leadsTo = COUNTER_LINKS;

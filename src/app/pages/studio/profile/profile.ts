@@ -63,7 +63,7 @@ function profileSectionRows({ name, photoCount, openingDays, contactsCount }: St
 export class StudioProfilePage {
   readonly id = input.required<string>();
 
-  private readonly back = inject(BackNavigationService);
+  protected readonly back = inject(BackNavigationService);
   protected readonly context = studioPageContext(this.id, { refresh: true });
   protected readonly studio = this.context.studio;
   protected readonly canEdit = computed(() => this.studio()?.permissions.profile === true);
@@ -84,10 +84,6 @@ export class StudioProfilePage {
 
   constructor() {
     new InPageHistory();
-  }
-
-  protected origin() {
-    return this.back.from();
   }
 
   protected publish(): void {

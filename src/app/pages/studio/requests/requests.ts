@@ -73,7 +73,7 @@ export class StudioRequestsPage {
   readonly assegna = input<string>();
 
   private readonly api = inject(StudiosApi);
-  private readonly back = inject(BackNavigationService);
+  protected readonly back = inject(BackNavigationService);
   private readonly router = inject(Router);
   private readonly injector = inject(Injector);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -117,8 +117,6 @@ export class StudioRequestsPage {
     return cards && chunkRows(cards);
   });
   protected readonly emptyText = computed(() => EMPTY_STUDIO_TAB_TEXTS[this.tab().state]);
-  /** Query parameters that let a request's page link back to this list. */
-  protected readonly origin = computed(() => this.back.from());
 
   protected readonly assigning = signal<StudioRequest | null>(null);
   protected readonly given = bookedNote(msg('Assegnata a {name}.'));

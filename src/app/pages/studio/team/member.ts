@@ -74,7 +74,7 @@ export class StudioMemberPage {
 
   private readonly api = inject(StudiosApi);
   private readonly auth = inject(AuthService);
-  private readonly back = inject(BackNavigationService);
+  protected readonly back = inject(BackNavigationService);
   private readonly context = studioPageContext(this.id);
   private readonly store = this.context.store;
 
@@ -92,8 +92,6 @@ export class StudioMemberPage {
     const hasStations = this.context.studio()?.preferences.stationsEnabled !== false;
     return member ? memberFacts(member, this.context.tz(), hasStations) : [];
   });
-  /** Query parameters that let the public page link back to this one. */
-  protected readonly origin = computed(() => this.back.from());
 
   private readonly viewer = computed(
     () => this.context.studio()?.role ?? this.auth.membership(this.id())?.role ?? null,

@@ -38,7 +38,7 @@ export class StudioTeamPage {
   readonly id = input.required<string>();
 
   private readonly api = inject(StudiosApi);
-  private readonly back = inject(BackNavigationService);
+  protected readonly back = inject(BackNavigationService);
   protected readonly team = new ServerResource<TeamMember[]>(
     () => this.api.team(this.id()),
     msg('Non riusciamo a caricare il team. Controlla la connessione e riprova.'),
@@ -47,8 +47,6 @@ export class StudioTeamPage {
     const members = this.team.value();
     return members && teamRows(members);
   });
-  /** Query parameters that let a member's page link back to this one. */
-  protected readonly origin = computed(() => this.back.from());
   protected readonly isInviting = signal(false);
 
   constructor() {
