@@ -43,6 +43,7 @@ export const NO_DESTINATIONS: StudioDestinations = {
 @Injectable({ providedIn: 'root' })
 export class StudioStore {
   private readonly api = inject(StudiosApi);
+  private readonly auth = inject(AuthService);
 
   private readonly membershipList = signal<StudioMembership[] | null>(null);
   private readonly invitationList = signal<StudioInvitation[]>([]);
@@ -88,11 +89,10 @@ export class StudioStore {
   });
 
   constructor() {
-    const auth = inject(AuthService);
-    auth.events.subscribe(() => this.clear());
+    this.auth.events.subscribe(() => this.clear());
     // If the user's role changes, `auth.studios` is updated first. Reload the open studio then.
     effect(() => {
-      const memberships = auth.studios();
+      const memberships = this.auth.studios();
       untracked(() => {
         const role = memberships?.find(({ id }) => id === this.studio()?.id)?.role;
         if (role && role !== this.role()) this.refreshQuietly();
@@ -123,6 +123,11 @@ export class StudioStore {
     } finally {
       if (isCurrent()) this.loading = null;
     }
+  }
+
+  /** Reloads the user's studios here and in `AuthService`, after they have joined or left one or changed role. */
+  reloadMemberships(): Promise<unknown> {
+    return Promise.allSettled([this.loadMemberships(true), this.auth.loadStudios(true)]);
   }
 
   open(id: string, force = false): Promise<Studio> {

@@ -63,18 +63,15 @@ export class StudioHubPage {
   }
 
   protected leaveTeam({ id, memberId }: Studio): void {
-    const { store } = this.context;
-    const left = this.api.removeMember(id, memberId, {}).pipe(ignoreNotFound());
-    this.removal.send(
-      left.pipe(
-        switchMap(() => Promise.allSettled([store.loadMemberships(true), this.auth.loadStudios(true)])),
-      ),
-      {
-        task: msg('farti uscire dallo studio'),
-        fallback: msg('Non siamo riusciti a farti uscire. Controlla la connessione e riprova.'),
-        done: () => void this.back.jump('/studio', { replaceUrl: true }),
-      },
+    const left = this.api.removeMember(id, memberId, {}).pipe(
+      ignoreNotFound(),
+      switchMap(() => this.context.store.reloadMemberships()),
     );
+    this.removal.send(left, {
+      task: msg('farti uscire dallo studio'),
+      fallback: msg('Non siamo riusciti a farti uscire. Controlla la connessione e riprova.'),
+      done: () => void this.back.jump('/studio', { replaceUrl: true }),
+    });
   }
 
   protected async logout(): Promise<void> {

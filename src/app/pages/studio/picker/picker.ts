@@ -80,7 +80,7 @@ export class StudioPickerPage {
   private async accept(token: string): Promise<boolean> {
     try {
       const { studioId } = await firstValueFrom(this.api.acceptInvitation(token));
-      await Promise.allSettled([this.store.loadMemberships(true), this.auth.loadStudios(true)]);
+      await this.store.reloadMemberships();
       this.open(studioId, true);
       return true;
     } catch (error) {

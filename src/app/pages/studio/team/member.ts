@@ -1,6 +1,6 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { RouterLink } from '@angular/router';
-import { from, switchMap } from 'rxjs';
+import { switchMap } from 'rxjs';
 import type { TeamMemberDetail } from '../../../../../contract/studio-team.ts';
 import type { StudioRole } from '../../../../../contract/studios.ts';
 import { StudiosApi } from '../../../core/api/studios-api.ts';
@@ -153,7 +153,7 @@ export class StudioMemberPage {
       stored: () => {
         this.store.refreshQuietly();
         // The user has changed their own role, and with it the pages that they may open.
-        if (member.isSelf) void this.reloadStudios();
+        if (member.isSelf) void this.store.reloadMemberships();
       },
       done: () => {
         this.record.update((record) =>
@@ -198,7 +198,7 @@ export class StudioMemberPage {
       .removeMember(this.id(), id, isAlone ? { closes: true } : {})
       .pipe(ignoreNotFound());
     // A user who leaves is redirected to their other studios, so reload those first.
-    this.removal.send(isSelf ? removed.pipe(switchMap(() => from(this.reloadStudios()))) : removed, {
+    this.removal.send(isSelf ? removed.pipe(switchMap(() => this.store.reloadMemberships())) : removed, {
       task: isSelf ? msg('farti uscire dallo studio') : msg('togliere {name} dal team'),
       values: { name },
       fallback: msg('Non siamo riusciti a rimuoverlo. Controlla la connessione e riprova.'),
@@ -211,9 +211,5 @@ export class StudioMemberPage {
         else this.back.back();
       },
     });
-  }
-
-  private reloadStudios(): Promise<unknown> {
-    return Promise.allSettled([this.store.loadMemberships(true), this.auth.loadStudios(true)]);
   }
 }
