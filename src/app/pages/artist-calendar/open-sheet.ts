@@ -29,10 +29,4 @@ export class OpenSheet {
   close(): void {
     this.opened.set(null);
   }
-
-  /** Returns the open sheet if it has this name, otherwise null. */
-  of<Name extends ShownSheet['name']>(name: Name) {
-    const sheet = this.opened();
-    return sheet?.name === name ? (sheet as Extract<ShownSheet, { name: Name }>) : null;
-  }
 }

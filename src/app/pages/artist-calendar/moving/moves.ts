@@ -1,6 +1,7 @@
 import { DestroyRef, Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
 import { conflictText, isSameSlot, pauseConflictText } from '../../../domain/bookings/booking-clashes.ts';
+import { isOneOf } from '../../../domain/cases.ts';
 import { columnDayLabel } from '../../../domain/dates/calendar-days.ts';
 import { type CalendarSlot, isPastSlot } from '../../../domain/dates/calendar-slots.ts';
 import type { DateKey } from '../../../domain/dates/day-keys.ts';
@@ -136,7 +137,7 @@ export class Moves {
     inject(DestroyRef).onDestroy(() => this.endGesture());
     const sheets = inject(OpenSheet);
     effect(() => {
-      if (sheets.of('prenotazione') ?? sheets.of('posto')) untracked(() => this.cancelMoveMode());
+      if (isOneOf(sheets.shown()?.name, 'prenotazione', 'posto')) untracked(() => this.cancelMoveMode());
     });
   }
 
