@@ -63,7 +63,6 @@ export class Conversation {
     () => draftKey(this.place()),
     () => '',
   );
-  readonly thread = signal<Thread | null>(null);
   readonly items = signal<readonly ThreadItem[]>([]);
   readonly sizeCm = signal<number | null>(null);
   readonly hasMore = signal(false);
@@ -78,6 +77,7 @@ export class Conversation {
         ),
     LOAD_FAILED_TEXT,
   );
+  readonly thread = this.resource.value;
   readonly older = new Mutation();
   /** Messages sent from another tab that aren't in `items` yet. */
   private readonly sentElsewhere = signal<readonly UnsentMessage[]>([]);
@@ -235,10 +235,9 @@ export class Conversation {
     return { items, deliveries };
   }
 
-  private replaceWith(thread: Thread): void {
-    this.thread.set(thread);
-    this.items.set(thread.items);
-    this.hasMore.set(thread.hasMore);
+  private replaceWith({ items, hasMore }: Thread): void {
+    this.items.set(items);
+    this.hasMore.set(hasMore);
   }
 
   private take(thread: Thread): void {
@@ -260,7 +259,6 @@ export class Conversation {
       // list.
       this.replaceWith(thread);
     } else {
-      this.thread.set(thread);
       const merged = mergeThreadItems(held, thread.items);
       if (merged.length === held.length) return;
       this.items.set(merged);

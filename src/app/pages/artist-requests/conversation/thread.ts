@@ -53,7 +53,7 @@ export class ArtistThreadPage {
   private readonly threads = inject(ThreadsApi);
 
   protected readonly conversation = new Conversation(() => this.source(this.id()));
-  private readonly thread = computed(() => this.conversation.thread());
+  private readonly thread = this.conversation.thread;
 
   protected readonly header = computed(() => {
     const thread = this.thread();

@@ -55,7 +55,7 @@ export class ThreadPage {
   private readonly claim = inject(ProjectClaim);
 
   protected readonly conversation = new Conversation(() => this.source(this.token(), this.artista()));
-  private readonly thread = computed(() => this.conversation.thread());
+  private readonly thread = this.conversation.thread;
 
   protected readonly artistName = computed(() => this.thread()?.artist?.displayName ?? '');
   protected readonly projectLine = computed(() => {
