@@ -1,5 +1,5 @@
 import { Injectable, TransferState, computed, inject, makeStateKey, signal } from '@angular/core';
-import { type ActivatedRouteSnapshot, NavigationEnd, Router } from '@angular/router';
+import { NavigationEnd, Router } from '@angular/router';
 import { PlatformService } from '../device/platform.ts';
 import type { RouteData } from './route-data.ts';
 
@@ -55,30 +55,15 @@ export class RouteMetaService {
   }
 
   private read(): RouteMeta {
-    const meta = readRouteMeta(this.router.routerState.snapshot.root, this.router.url);
+    // The router copies the data and parameters of outer routes into the innermost one.
+    let route = this.router.routerState.snapshot.root;
+    while (route.firstChild) route = route.firstChild;
+    const { url } = this.router;
+    const place = { params: route.params, url, path: pathOf(url) };
+    const meta: RouteMeta = { screen: '', title: '', shell: 'pub', ...route.data, ...place };
     if (this.isServer) this.transfer.set(ROUTE_META_TRANSFER_KEY, meta);
     return meta;
   }
-}
-
-/** Merges the data and parameters of all levels of the route. Deeper levels win. */
-function readRouteMeta(root: ActivatedRouteSnapshot, routerUrl: string): RouteMeta {
-  const data: Partial<Record<keyof RouteData, unknown>> = {};
-  const params: Record<string, string> = {};
-  for (let route: ActivatedRouteSnapshot | null = root; route; route = route.firstChild) {
-    Object.assign(data, route.data);
-    for (const [name, value] of Object.entries(route.params)) params[name] = value ?? '';
-  }
-  const url = routerUrl || '/';
-  return {
-    ...(data as Partial<RouteData>),
-    screen: typeof data.screen === 'string' ? data.screen : '',
-    title: typeof data.title === 'string' ? data.title : '',
-    shell: (data.shell as RouteData['shell'] | undefined) ?? 'pub',
-    params,
-    url,
-    path: pathOf(url),
-  };
 }
 
 /** Returns the URL without query and fragment. */
