@@ -1,20 +1,17 @@
-import { and, eq, inArray, sql, type SQL } from 'drizzle-orm';
+import { and, eq, sql, type SQL } from 'drizzle-orm';
 import type { Contact } from '../../contract/projects.ts';
 import { shortClient } from '../../src/app/domain/short-texts.ts';
 import { isOpenAccount } from '../auth/person.ts';
 import { HttpError } from '../base/errors.ts';
 import { currentRequest } from '../base/rate-limits.ts';
-import { isNotCancelled, STATUS_NOW } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists } from '../database/schema/artists.ts';
-import { calendarEntries } from '../database/schema/calendar.ts';
 import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { studios } from '../database/schema/studios.ts';
 import { enqueueMail, type Mail, type Recipient } from '../outbox/enqueue.ts';
 import type { TemplateName } from '../outbox/templates.ts';
 import type { ProjectRow } from './project-access.ts';
-import { stageOf, type Stage } from './stages.ts';
 
 export type SubmissionRow = typeof submissions.$inferSelect;
 
@@ -27,7 +24,6 @@ export interface Owner {
 /** A project at one artist, locked by the current transaction. */
 export interface LockedSubmission {
   readonly submission: SubmissionRow;
-  readonly stage: Stage;
   readonly project: ProjectRow;
   readonly contact: Contact;
   readonly artist: Owner & { slug: string; displayName: string };
@@ -66,17 +62,7 @@ export async function lockSubmissions(tx: Database, where: SQL | undefined): Pro
     .where(where)
     .orderBy(submissions.id)
     .for('update', { of: submissions });
-  const accepted = rows.filter(({ submission }) => submission.state === 'ACCEPTED');
-  // Read after locking, since the previous holder of the lock may have changed the appointments.
-  const statusesOf = await bookingStatuses(
-    tx,
-    accepted.map(({ submission }) => submission.id),
-  );
-  return rows.map(({ owner, ...row }) => ({
-    ...row,
-    stage: stageOf(row.submission.state, statusesOf(row.submission.id)),
-    contact: contactOf(row.project, owner),
-  }));
+  return rows.map(({ owner, ...row }) => ({ ...row, contact: contactOf(row.project, owner) }));
 }
 
 /**
@@ -101,17 +87,6 @@ export function whereRequest(artistId: string, id: string): SQL | undefined {
 /** Finds a request by its project and artist, as the client's URLs name it. */
 export function whereReply(projectId: string, artistSlug: string): SQL | undefined {
   return and(eq(submissions.projectId, projectId), eq(artists.slug, artistSlug));
-}
-
-async function bookingStatuses(tx: Database, submissionIds: readonly string[]) {
-  if (!submissionIds.length) return () => [];
-  const { submissionId } = calendarEntries;
-  const rows = await tx
-    .select({ submissionId, status: STATUS_NOW })
-    .from(calendarEntries)
-    .where(and(inArray(submissionId, [...submissionIds]), isNotCancelled));
-  const ofRequests = Map.groupBy(rows, (row) => row.submissionId);
-  return (id: string) => (ofRequests.get(id) ?? []).map(({ status }) => status);
 }
 
 /** The contact details given with the project, or else those of its owner's account. */

@@ -1,7 +1,6 @@
 /**
- * The stages of a project at one artist, and the moves between them. Each project at an artist is a row in
- * `submissions`, which the artist sees as a request and the client as a reply. Only its state and the statuses of its
- * appointments are stored. The tables below define the rest.
+ * The states of a project at one artist, and the moves between them. Each project at an artist is a row in
+ * `submissions`, which the artist sees as a request and the client as a reply.
  */
 import { and, inArray, isNull, not, sql } from 'drizzle-orm';
 import type { ReplyState } from '../../contract/projects.ts';
@@ -17,36 +16,33 @@ import { isNoShow } from '../calendar/entries.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions } from '../database/schema/projects.ts';
 
+/** What clients and artists see of the state. Once a date is chosen, it depends on the appointments. */
 export type Stage =
   'new' | 'asked' | 'quoted' | 'date-chosen' | 'booked' | 'done' | 'declined' | 'withdrawn' | 'passed';
 
 interface StageView {
   /** The state that the client sees. Null if the request was passed on, since the colleague's is shown instead. */
   readonly reply: ReplyState | null;
-  readonly request: ArtistRequestState;
   readonly tab: RequestTab;
   readonly micro: RequestMicroState | null;
-  /** The request has ended. Messages are still possible while the artist may have the client's money. */
-  readonly closed: boolean;
 }
 
 const stageView = (
   reply: StageView['reply'],
-  request: StageView['request'],
   tab: StageView['tab'],
-  { micro = null, closed = false }: Partial<StageView> = {},
-): StageView => ({ reply, request, tab, micro, closed });
+  micro: StageView['micro'] = null,
+): StageView => ({ reply, tab, micro });
 
 export const STAGE_VIEWS: Readonly<Record<Stage, StageView>> = {
-  new: stageView('WAITING', 'NEW', 'nuove'),
-  asked: stageView('INFO_REQUESTED', 'INFO_REQUESTED', 'in-corso', { micro: 'INFO_REQUESTED' }),
-  quoted: stageView('PROPOSAL', 'QUOTED', 'in-corso', { micro: 'PROPOSAL_SENT' }),
-  'date-chosen': stageView('DATE_CHOSEN', 'ACCEPTED', 'in-corso', { micro: 'DATE_CHOSEN' }),
-  booked: stageView('BOOKED', 'ACCEPTED', 'prenotate'),
-  done: stageView('DONE', 'ACCEPTED', 'prenotate'),
-  declined: stageView('DECLINED', 'DECLINED', 'declinate', { closed: true }),
-  withdrawn: stageView('WITHDRAWN', 'DECLINED', 'declinate', { closed: true }),
-  passed: stageView(null, 'PASSED', 'declinate', { closed: true }),
+  new: stageView('WAITING', 'nuove'),
+  asked: stageView('INFO_REQUESTED', 'in-corso', 'INFO_REQUESTED'),
+  quoted: stageView('PROPOSAL', 'in-corso', 'PROPOSAL_SENT'),
+  'date-chosen': stageView('DATE_CHOSEN', 'in-corso', 'DATE_CHOSEN'),
+  booked: stageView('BOOKED', 'prenotate'),
+  done: stageView('DONE', 'prenotate'),
+  declined: stageView('DECLINED', 'declinate'),
+  withdrawn: stageView('WITHDRAWN', 'declinate'),
+  passed: stageView(null, 'declinate'),
 };
 
 const STAGES: Readonly<Record<Exclude<SubmissionState, 'ACCEPTED'>, Stage>> = {
@@ -66,23 +62,18 @@ export function stageOf(state: SubmissionState, bookings: readonly BookingStatus
   return bookings.includes('PENDING') ? 'date-chosen' : 'booked';
 }
 
-/** The stages before a date is chosen. */
-const OPEN: readonly Stage[] = ['new', 'asked', 'quoted'];
+/** The states before a date is chosen. From then on, the state is `ACCEPTED`. */
+export const OPEN_STATES: SubmissionState[] = ['NEW', 'INFO_REQUESTED', 'QUOTED'];
 
-export const isOpenStage = (stage: Stage): boolean => OPEN.includes(stage);
-
-/** Whether a date has been chosen. From then on, the appointments determine the stage. */
-export const hasDate = (stage: Stage): boolean => STAGE_VIEWS[stage].request === 'ACCEPTED';
-
-/** Returns the stored states whose stages meet the condition. */
-const statesAt = (holds: (stage: Stage) => boolean) =>
-  (Object.keys(STAGES) as (keyof typeof STAGES)[]).filter((state) => holds(STAGES[state]));
-
-export const OPEN_STATES: SubmissionState[] = statesAt(isOpenStage);
-export const CLOSED_STATES: SubmissionState[] = statesAt((stage) => STAGE_VIEWS[stage].closed);
+/** The states of a request that has ended. Messages are still possible while the artist may have the client's money. */
+export const CLOSED_STATES: SubmissionState[] = ['DECLINED', 'WITHDRAWN', 'PASSED'];
 
 /** The states in which the artist has declined the request or passed it on. */
 export const REFUSED_STATES: SubmissionState[] = ['DECLINED', 'PASSED'];
+
+/** Returns the state that the artist sees. To them, a withdrawn request looks like a declined one. */
+export const stateForArtist = (state: SubmissionState): ArtistRequestState =>
+  state === 'WITHDRAWN' ? 'DECLINED' : state;
 
 /**
  * Matches requests that the artist hasn't removed from their list. Removed ones keep their appointments, but no longer
@@ -109,30 +100,30 @@ const hasNoShow = sql`EXISTS (
 /** Matches requests whose client still seems to want a date. They can fill gaps in the calendar. */
 export const wantsDate = and(isOpenRequest, not(isBookedElsewhere), not(hasNoShow));
 
-/** The stages at which each move is allowed. */
+/** The states in which each move is allowed. */
 const MOVES = {
-  ask: ['new', 'asked'],
-  answer: ['asked'],
-  propose: OPEN,
-  offerDate: OPEN,
-  requestChange: ['quoted'],
-  chooseDate: ['quoted'],
-  decline: OPEN,
-  passOn: ['new', 'asked'],
-  reopen: ['declined', 'passed'],
-  withdraw: OPEN,
-} as const satisfies Record<string, readonly Stage[]>;
+  ask: ['NEW', 'INFO_REQUESTED'],
+  answer: ['INFO_REQUESTED'],
+  propose: OPEN_STATES,
+  offerDate: OPEN_STATES,
+  requestChange: ['QUOTED'],
+  chooseDate: ['QUOTED'],
+  decline: OPEN_STATES,
+  passOn: ['NEW', 'INFO_REQUESTED'],
+  reopen: REFUSED_STATES,
+  withdraw: OPEN_STATES,
+} as const satisfies Record<string, readonly SubmissionState[]>;
 
 type Move = keyof typeof MOVES;
 
 /** Moves that end a request. An appointment must be cancelled first. */
 const ENDING: readonly Move[] = ['decline', 'withdraw'];
 
-export function canMove(move: Move, stage: Stage): boolean {
-  return (MOVES[move] as readonly Stage[]).includes(stage);
+export function canMove(move: Move, state: SubmissionState): boolean {
+  return (MOVES[move] as readonly SubmissionState[]).includes(state);
 }
 
-export function checkMove(move: Move, stage: Stage): void {
-  if (canMove(move, stage)) return;
-  throw new HttpError(hasDate(stage) && ENDING.includes(move) ? 'DATE_CHOSEN' : 'STATE_CHANGED');
+export function checkMove(move: Move, state: SubmissionState): void {
+  if (canMove(move, state)) return;
+  throw new HttpError(state === 'ACCEPTED' && ENDING.includes(move) ? 'DATE_CHOSEN' : 'STATE_CHANGED');
 }

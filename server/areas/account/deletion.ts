@@ -33,7 +33,7 @@ import { readDeposit } from '../../submissions/deposits.ts';
 import { giveUp, tellOfDeposit } from '../../submissions/lifecycle/giving-up.ts';
 import { endSearches, WITH_NOBODY } from '../../submissions/lifecycle/studio-requests.ts';
 import { lockSubmissions } from '../../submissions/locked-submission.ts';
-import { isOpenStage, STAGE_VIEWS } from '../../submissions/stages.ts';
+import { CLOSED_STATES, OPEN_STATES } from '../../submissions/stages.ts';
 import { belongsTo, isActiveMember, memberName } from '../../workplaces/members.ts';
 import { whereProjectsOf } from '../projects/mine.ts';
 import { anonymizeProjects } from '../projects/taking-back.ts';
@@ -252,9 +252,10 @@ async function leaveProjects(
   const mine = inArray(projects.id, ownIds);
   // Withdraws open requests, so that no artist works on a reply that nobody will read.
   for (const locked of await lockSubmissions(tx, mine)) {
-    if (isOpenStage(locked.stage)) await giveUp(tx, locked, person.email);
-    else if (STAGE_VIEWS[locked.stage].closed) {
-      const { openCents } = await readDeposit(tx, locked.submission.id);
+    const { id, state } = locked.submission;
+    if (OPEN_STATES.includes(state)) await giveUp(tx, locked, person.email);
+    else if (CLOSED_STATES.includes(state)) {
+      const { openCents } = await readDeposit(tx, id);
       if (openCents) await tellOfDeposit(tx, locked, openCents, person.email);
     }
   }

@@ -22,7 +22,7 @@ import {
   type LockedSubmission,
 } from '../../submissions/locked-submission.ts';
 import { withdrawDates } from '../../submissions/offered-dates.ts';
-import { isOpenStage, OPEN_STATES } from '../../submissions/stages.ts';
+import { OPEN_STATES } from '../../submissions/stages.ts';
 import { addToThread } from '../../submissions/thread-items.ts';
 import { closingCause } from '../../submissions/undo.ts';
 import { bridgeHandOvers } from '../../submissions/views/hand-overs.ts';
@@ -171,7 +171,7 @@ async function tellWhoWaits(
     const to = clientOf(locked.project);
     // Clients of a studio are only notified about a deposit, because its desk finds them another artist.
     const isWaiting =
-      isOpenStage(locked.stage) && locked.project.entryMode !== 'STUDIO' && remembered.has(id);
+      OPEN_STATES.includes(state) && locked.project.entryMode !== 'STUDIO' && remembered.has(id);
     const isOwed = openCents > 0 && state !== 'ACCEPTED';
     if (!to || (!isWaiting && !isOwed)) return [];
     const data = { ...forClient(locked), depositCents: openCents, isPlain: !leaver.emailProven };

@@ -10,7 +10,7 @@ import { deletePhotos, giveUp } from '../../submissions/lifecycle/giving-up.ts';
 import { endSearches } from '../../submissions/lifecycle/studio-requests.ts';
 import { lockSubmissions } from '../../submissions/locked-submission.ts';
 import { ANOTHER_KEY, lockProject, NO_CONTACT, type ProjectRow } from '../../submissions/project-access.ts';
-import { STAGE_VIEWS } from '../../submissions/stages.ts';
+import { CLOSED_STATES } from '../../submissions/stages.ts';
 import { duplicateProject } from './drafts.ts';
 
 /**
@@ -30,7 +30,7 @@ export function takeProjectBack(
     for (const locked of await lockSubmissions(tx, ofProject)) {
       // The client must still be able to reach an artist who may have their deposit.
       if ((await readDeposit(tx, locked.submission.id)).held) throw new HttpError('STATE_CHANGED');
-      if (!STAGE_VIEWS[locked.stage].closed) await giveUp(tx, locked);
+      if (!CLOSED_STATES.includes(locked.submission.state)) await giveUp(tx, locked);
     }
     await endSearches(tx, [id]);
     const copy = await duplicateProject(tx, token, caller);

@@ -20,7 +20,7 @@ import { isDesignTaken } from '../../submissions/flash-holds.ts';
 import { clientOf, whereRequest, type SubmissionRow } from '../../submissions/locked-submission.ts';
 import type { OfferedDate } from '../../submissions/offered-dates.ts';
 import type { ProjectRow } from '../../submissions/project-access.ts';
-import { hasDate, isOpenStage, OPEN_STATES, STAGE_VIEWS } from '../../submissions/stages.ts';
+import { CLOSED_STATES, OPEN_STATES, STAGE_VIEWS, stateForArtist } from '../../submissions/stages.ts';
 import { ENDED_AT_FORMER_STUDIO } from '../../submissions/views/former-studios.ts';
 import { readHandOvers, wherePredecessors, type HandOver } from '../../submissions/views/hand-overs.ts';
 import { appointmentOf } from '../../submissions/views/replies.ts';
@@ -53,7 +53,9 @@ export async function readRequests(
     readFits(db, artistId, allDetails),
     readHandOvers(
       db,
-      allDetails.filter(({ stage }) => stage === 'passed').map(({ submission }) => submission.id),
+      allDetails
+        .filter(({ submission }) => submission.state === 'PASSED')
+        .map(({ submission }) => submission.id),
     ),
     countUnread(
       db,
@@ -108,7 +110,7 @@ function toRequest(
   handOver?: HandOver,
 ): ArtistRequest {
   const { submission, stage, project, contact, artist, dates, bookings, deposit } = details;
-  const { request: state, tab, micro, closed } = STAGE_VIEWS[stage];
+  const { tab, micro } = STAGE_VIEWS[stage];
   const { zones, styles, sizeCm, budget, timeWindow, title } = briefOf(project, []);
   const [first] = bookings;
   const needs = needsOf(details);
@@ -116,7 +118,7 @@ function toRequest(
   const isChosen = dates.some(({ status, startsAt }) => status === 'CHOSEN' && startsAt === first?.startsAt);
   return {
     id: submission.id,
-    state,
+    state: stateForArtist(submission.state),
     tab,
     micro,
     fit,
@@ -139,9 +141,9 @@ function toRequest(
       ? { preset: submission.questionPreset, askedAt: submission.askedAt }
       : null,
     deposit: toDeposit(deposit),
-    decline: closed
+    decline: CLOSED_STATES.includes(submission.state)
       ? {
-          byClient: stage === 'withdrawn',
+          byClient: submission.state === 'WITHDRAWN',
           studio: submission.declinedBy,
           passedTo: handOver?.toName ?? null,
           returned: handOver?.returned ?? false,
@@ -200,7 +202,7 @@ export async function requestDetail(
   const hasEnded = (await db.$count(submissions, and(eq(submissions.id, id), ENDED_AT_FORMER_STUDIO))) > 0;
   const project = hasEnded ? { ...details.project, ...NO_TEXTS } : details.project;
   // Once the client is gone, only artists with an appointment see the photos. See `deletePhotos`.
-  const seesPhotos = clientOf(project) !== null || hasDate(details.stage);
+  const seesPhotos = clientOf(project) !== null || submission.state === 'ACCEPTED';
   const photos = seesPhotos ? (await referencesOf(db, [project.id]))(project.id) : [];
   const references = hasEnded ? [] : [...(await designPicture(db, project)), ...photos];
   // A reply to a wanted post or a flash design has no idea of its own, so use the title of the post or
@@ -221,7 +223,7 @@ export async function requestDetail(
     notes: brief.notes,
     references: references.map(({ url, kind }) => ({ url, kind })),
     sessionAt: (asked ?? appointmentOf(details.bookings))?.startsAt ?? null,
-    designTaken: isOpenStage(details.stage) && (await isDesignTaken(db, project, artistId)),
+    designTaken: OPEN_STATES.includes(submission.state) && (await isDesignTaken(db, project, artistId)),
     brief,
     contactVisible,
     contact: contactVisible ? { email: contact.email, phone: contact.phone } : null,

@@ -30,10 +30,11 @@ import {
   tellClient,
   whereReply,
   type LockedSubmission,
+  type SubmissionRow,
 } from '../../submissions/locked-submission.ts';
 import type { ProjectRow } from '../../submissions/project-access.ts';
 import { completeAnswer, takeAnswer } from '../../submissions/proposals/questions.ts';
-import { canMove, STAGE_VIEWS, stageOf, type Stage } from '../../submissions/stages.ts';
+import { canMove, CLOSED_STATES } from '../../submissions/stages.ts';
 import { changeCause } from '../../submissions/undo.ts';
 import { ENDED_AT_FORMER_STUDIO } from '../../submissions/views/former-studios.ts';
 
@@ -131,7 +132,7 @@ async function openThread(
   if (!thread) return null;
 
   const { state, newestFirst } = thread;
-  const isOver = await isClosed(db, thread.id, stageOf(state, []));
+  const isOver = await isClosed(db, thread);
   if (thread.hasEnded && isOver) return null;
   const newest = newestFirst[0]?.seq ?? 0;
   if (!before && !unattended && newest > thread.lastRead) await markRead(db, thread.id, side, newest);
@@ -161,8 +162,8 @@ async function markRead(db: Database, submissionId: string, side: Side, newest: 
 }
 
 /** A conversation stays open while the artist may have the client's deposit, however the request ended. */
-async function isClosed(db: Database, submissionId: string, stage: Stage): Promise<boolean> {
-  return STAGE_VIEWS[stage].closed && !(await readDeposit(db, submissionId)).openCents;
+async function isClosed(db: Database, { id, state }: Pick<SubmissionRow, 'id' | 'state'>): Promise<boolean> {
+  return CLOSED_STATES.includes(state) && !(await readDeposit(db, id)).openCents;
 }
 
 const headOf = ({
@@ -223,7 +224,7 @@ export function postMessage(
       );
     if (known) return toItem(known, side);
     const hasReader = side === 'CLIENT' || clientOf(locked.project) !== null;
-    if (!hasReader || (await isClosed(tx, submissionId, locked.stage))) {
+    if (!hasReader || (await isClosed(tx, locked.submission))) {
       throw new HttpError('CONVERSATION_CLOSED');
     }
     const [item] = await tx
@@ -231,7 +232,7 @@ export function postMessage(
       .values({ ...message, submissionId, side, kind: 'TEXT', createdAt: isoNow() })
       .returning();
     // A message that follows the artist's question counts as the answer.
-    if (side === 'CLIENT' && canMove('answer', locked.stage)) {
+    if (side === 'CLIENT' && canMove('answer', locked.submission.state)) {
       await takeAnswer(tx, locked, message);
       return toItem(item, side);
     }

@@ -47,7 +47,7 @@ import {
   withdrawDates,
   type ProposalRow,
 } from '../offered-dates.ts';
-import { canMove, isOpenStage, STAGE_VIEWS } from '../stages.ts';
+import { canMove, CLOSED_STATES, OPEN_STATES } from '../stages.ts';
 import { termsOf } from '../terms.ts';
 import { addToThread } from '../thread-items.ts';
 import {
@@ -162,7 +162,7 @@ export async function enterAppointment(
     await lockCalendar(tx, artist.userId);
     await refuseClash(tx, { personId: artist.userId, startsAt: entered.startsAt, endsAt });
     const { cancellationHours } = await termsOf(tx, artist.id);
-    if (!locked || STAGE_VIEWS[locked.stage].closed) {
+    if (!locked || CLOSED_STATES.includes(locked.submission.state)) {
       const entry = await addAppointment(tx, {
         ...appointment,
         endsAt,
@@ -176,7 +176,7 @@ export async function enterAppointment(
     const known = fromSubmission(locked, proposal);
     // A further session needs no second deposit, and confirming it doesn't prove that the first deposit was paid.
     const deposit =
-      canMove('propose', locked.stage) &&
+      canMove('propose', locked.submission.state) &&
       (await depositFor(tx, locked, proposal, entered.status === 'CONFIRMED'));
     return bookSubmission(tx, locked, 'ARTIST', {
       ...known,
@@ -326,7 +326,7 @@ async function endWithoutClient(
   { clientName: name, clientEmail }: EntryRow,
 ): Promise<void> {
   const locked = await lockSubmission(tx, eq(submissions.id, submission.id));
-  if (!isOpenStage(locked.stage)) return;
+  if (!OPEN_STATES.includes(locked.submission.state)) return;
   await giveUp(tx, { ...locked, contact: { ...locked.contact, name } }, clientEmail ?? undefined);
   await deletePhotos(tx, [submission.projectId]);
 }

@@ -5,6 +5,7 @@ import { mustMove } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
+import { submissions } from '../../database/schema/projects.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
 import { IS_DEPOSIT_AWAITED, readDeposit, type RequestDeposit } from '../deposits.ts';
 import { announceSale, isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
@@ -17,9 +18,10 @@ import {
   type Owner,
 } from '../locked-submission.ts';
 import { lastOfferedDate } from '../offered-dates.ts';
-import { isOpenStage, STAGE_VIEWS } from '../stages.ts';
+import { CLOSED_STATES, OPEN_STATES, type Stage } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 import { readReply } from '../views/replies.ts';
+import { readSubmissions } from '../views/submission-details.ts';
 import { announceAppointment } from './appointment-mails.ts';
 
 const { submissionId, status, depositState, depositCents } = calendarEntries;
@@ -50,8 +52,8 @@ export async function markDepositPaid(
   locked: LockedSubmission,
   amountCents: number,
 ): Promise<void> {
-  const { submission, stage } = locked;
-  const { id } = submission;
+  const { id, state } = locked.submission;
+  const stage = await readStage(tx, id);
   const ofRequest = eq(submissionId, id);
   const [confirmed] = await tx
     .update(calendarEntries)
@@ -70,7 +72,7 @@ export async function markDepositPaid(
     return announceAppointment(tx, confirmed);
   }
   // The design was released with the cancelled date. Give it back to the client.
-  if (isOpenStage(stage) && !(await isDesignTaken(tx, locked.project, locked.artist.id))) {
+  if (OPEN_STATES.includes(state) && !(await isDesignTaken(tx, locked.project, locked.artist.id))) {
     await sellDesign(tx, locked);
   }
   // The last email to the client said that the deposit was missing or no longer counted, or that the date has to be
@@ -80,16 +82,21 @@ export async function markDepositPaid(
     ...forClient(locked),
     amountCents,
     mayBeLost: held?.mayBeLost,
-    isClosed: STAGE_VIEWS[stage].closed,
-    isBooked: await isConfirmed(tx, locked),
+    isClosed: CLOSED_STATES.includes(state),
+    isBooked: await isConfirmed(tx, id, stage),
     isUsed: stage === 'done',
   };
   await tellClient(tx, locked, { template: 'deposit-received', data, cause: depositCause(id) });
 }
 
+async function readStage(tx: Database, id: string): Promise<Stage> {
+  const [{ stage }] = await readSubmissions(tx, eq(submissions.id, id));
+  return stage;
+}
+
 /** Whether emails may call the appointment confirmed. Not while it has to be moved. */
-const isConfirmed = async (tx: Database, { stage, submission }: LockedSubmission): Promise<boolean> =>
-  stage === 'booked' && (await readReply(tx, submission.id)).state === 'BOOKED';
+const isConfirmed = async (tx: Database, id: string, stage: Stage): Promise<boolean> =>
+  stage === 'booked' && (await readReply(tx, id)).state === 'BOOKED';
 
 /**
  * Records that the deposit never arrived, was returned or is forfeited. Appointments that it confirmed stay confirmed:
@@ -102,22 +109,24 @@ async function dropDeposit(
 ): Promise<void> {
   const amountCents = paidCents || unconfirmedCents;
   if (!amountCents) return;
-  const { submission, stage, artist } = locked;
-  const cause = depositCause(submission.id);
+  const { submission, artist } = locked;
+  const { id, state } = submission;
+  const stage = await readStage(tx, id);
+  const cause = depositCause(id);
   await cancelQueued(tx, cause);
   await tx
     .update(calendarEntries)
     .set({ depositState: 'NONE' })
-    .where(and(eq(submissionId, submission.id), or(eq(depositState, 'PAID_VERIFIED'), wasLost)));
-  await addToThread(tx, submission.id, { side: 'ARTIST', kind: 'DEPOSIT_DROPPED', data: { amountCents } });
-  if (paidCents && isOpenStage(stage)) {
+    .where(and(eq(submissionId, id), or(eq(depositState, 'PAID_VERIFIED'), wasLost)));
+  await addToThread(tx, id, { side: 'ARTIST', kind: 'DEPOSIT_DROPPED', data: { amountCents } });
+  if (paidCents && OPEN_STATES.includes(state)) {
     // Without the deposit, the client only keeps the design while the artist offers a date.
-    await releaseDesigns(tx, submission.id);
-    const last = await lastOfferedDate(tx, submission.id);
+    await releaseDesigns(tx, id);
+    const last = await lastOfferedDate(tx, id);
     if (last && !(await isDesignTaken(tx, locked.project, artist.id))) await keepDesign(tx, locked, last);
   }
   // The conversation ends with the deposit, so the client can only reply by email.
-  const isClosed = STAGE_VIEWS[stage].closed;
+  const isClosed = CLOSED_STATES.includes(state);
   const [{ email }] = await tx.select({ email: users.email }).from(users).where(eq(users.id, artist.userId));
   await tellClient(tx, locked, {
     template: 'deposit-dropped',
@@ -127,7 +136,7 @@ async function dropDeposit(
       amountCents,
       dueCents,
       isClosed,
-      isBooked: await isConfirmed(tx, locked),
+      isBooked: await isConfirmed(tx, id, stage),
     },
     replyTo: isClosed ? email : undefined,
     cause,

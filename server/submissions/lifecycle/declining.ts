@@ -25,7 +25,7 @@ import {
   type Owner,
 } from '../locked-submission.ts';
 import { askingCause, lastAnswerAt, lastOfferedDate, offerAgain, withdrawDates } from '../offered-dates.ts';
-import { checkMove, isOpenStage, REFUSED_STATES, STAGE_VIEWS } from '../stages.ts';
+import { checkMove, CLOSED_STATES, OPEN_STATES, REFUSED_STATES, stateForArtist } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 import { changeCause, closingCause, undoable } from '../undo.ts';
 import { refuseOfFormerStudio } from '../views/former-studios.ts';
@@ -56,9 +56,9 @@ export function declineRequests(
     if (requests.length < distinct.length) throw new HttpError('NOT_FOUND');
     const left: string[] = [];
     for (const locked of requests) {
-      const { id } = locked.submission;
-      if (locked.stage === 'declined') continue;
-      if (from && from[id] !== STAGE_VIEWS[locked.stage].request) left.push(id);
+      const { id, state } = locked.submission;
+      if (state === 'DECLINED') continue;
+      if (from && from[id] !== stateForArtist(state)) left.push(id);
       else await decline(tx, locked, answer);
     }
     return left;
@@ -75,7 +75,7 @@ export async function decline(
   answer: DeclineBody,
   studio: string | null = null,
 ): Promise<boolean> {
-  checkMove('decline', locked.stage);
+  checkMove('decline', locked.submission.state);
   const { reason, suggestAlternatives } = answer;
   const note = (reason === 'OTHER' && answer.note) || null;
   const { id } = locked.submission;
@@ -127,11 +127,12 @@ export function passToColleague(db: Database, artist: Owner, id: string, body: P
     const colleagues = await colleaguesOf(tx, artist.userId, locked.project.id);
     const colleague = colleagues.find(({ artistId }) => artistId === body.toArtistId);
     if (!colleague) throw new HttpError('FORBIDDEN');
-    if (locked.stage === 'passed') {
+    const { state } = locked.submission;
+    if (state === 'PASSED') {
       const taken = await lockContinued(tx, id);
       if (taken?.artist.id === colleague.artistId) return;
     }
-    checkMove('passOn', locked.stage);
+    checkMove('passOn', state);
     const passed = await passOn(tx, locked, colleague, body.note || null);
     await moveStudioRequest(tx, id, {
       submissionId: passed,
@@ -155,7 +156,7 @@ async function passOn(
     eq(submissions.artistId, colleague.artistId),
   );
   const [before] = await lockSubmissions(tx, atColleague);
-  if (before && before.stage !== 'passed') throw new HttpError('COLLEAGUE_HAS_IT');
+  if (before && before.submission.state !== 'PASSED') throw new HttpError('COLLEAGUE_HAS_IT');
   const { id: passedFrom } = submission;
   const options = {
     passedFrom,
@@ -192,7 +193,7 @@ export async function reopenForFormerArtist(
   before: LockedSubmission,
   { passedFrom, originId, isAnnounced, ...notice }: OpenOptions,
 ): Promise<string> {
-  checkMove('reopen', before.stage);
+  checkMove('reopen', before.submission.state);
   await openAgain(tx, before);
   const { submission, project, artist } = before;
   const { id, closedAt } = submission;
@@ -210,7 +211,7 @@ export function reopenRequest(db: Database, artist: Owner, id: string): Promise<
   return db.transaction(async (tx) => {
     await lockProjectOf(tx, id);
     const locked = await lockSubmission(tx, whereRequest(artist.id, id));
-    if (!STAGE_VIEWS[locked.stage].closed) return;
+    if (!CLOSED_STATES.includes(locked.submission.state)) return;
     await refuseOfFormerStudio(tx, locked);
     await reopen(tx, locked);
   });
@@ -240,9 +241,10 @@ export async function reopenRequests(db: Database, artist: Owner, ids: string[])
  * request.
  */
 export async function reopen(tx: Database, locked: LockedSubmission): Promise<void> {
-  checkMove('reopen', locked.stage);
+  const { state } = locked.submission;
+  checkMove('reopen', state);
   refuseIfClientGone(locked.project);
-  const isTaken = locked.stage === 'passed' && (await takeFromColleague(tx, locked));
+  const isTaken = state === 'PASSED' && (await takeFromColleague(tx, locked));
   if (!isTaken) await refuseIfHeldByColleague(tx, locked);
   await refuseIfReassigned(tx, locked);
   await openAgain(tx, locked);
@@ -301,16 +303,16 @@ async function lockContinued(tx: Database, id: string): Promise<LockedSubmission
 async function takeFromColleague(tx: Database, { submission, artist }: LockedSubmission): Promise<boolean> {
   const taken = await lockContinued(tx, submission.id);
   if (!taken) return false;
-  const { id } = taken.submission;
-  if (taken.stage === 'withdrawn') throw new HttpError('STATE_CHANGED');
-  if (taken.stage === 'declined') throw new HttpError('COLLEAGUE_DECLINED');
+  const { id, state } = taken.submission;
+  if (state === 'WITHDRAWN') throw new HttpError('STATE_CHANGED');
+  if (state === 'DECLINED') throw new HttpError('COLLEAGUE_DECLINED');
   const [handOver, ...before] = await tx
     .select({ id: threadItems.id, kind: threadItems.kind })
     .from(threadItems)
     .where(eq(threadItems.submissionId, id))
     .orderBy(desc(threadItems.seq));
   // A newer item than the hand-over means that the colleague or the client has acted since.
-  if (!isOpenStage(taken.stage) || handOver.kind !== 'PASSED') throw new HttpError('COLLEAGUE_HAS_IT');
+  if (!OPEN_STATES.includes(state) || handOver.kind !== 'PASSED') throw new HttpError('COLLEAGUE_HAS_IT');
   await moveStudioRequest(tx, id, {
     submissionId: submission.id,
     userId: artist.userId,

@@ -7,7 +7,7 @@ import { readDeposit } from '../deposits.ts';
 import { releaseDesigns } from '../flash-holds.ts';
 import { forArtist, lockSubmissions, tellArtist, type LockedSubmission } from '../locked-submission.ts';
 import { withdrawDates } from '../offered-dates.ts';
-import { checkMove, hasDate } from '../stages.ts';
+import { checkMove } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 import { closingCause } from '../undo.ts';
 import { wherePredecessors } from '../views/hand-overs.ts';
@@ -18,7 +18,7 @@ import { archiveIfArtistLeft } from './studio-requests.ts';
  * deleted their account.
  */
 export async function giveUp(tx: Database, locked: LockedSubmission, replyTo?: string): Promise<void> {
-  checkMove('withdraw', locked.stage);
+  checkMove('withdraw', locked.submission.state);
   const { id, client } = forArtist(locked);
   await tx
     .update(submissions)
@@ -62,8 +62,9 @@ export async function tellOfDeposit(
  */
 export async function deletePhotos(tx: Database, projectIds: string[]): Promise<void> {
   const requests = await lockSubmissions(tx, inArray(submissions.projectId, projectIds));
-  const booked = requests.filter(({ stage }) => hasDate(stage)).map(({ project }) => project.id);
-  const others = requests.filter(({ stage }) => !hasDate(stage)).map(({ submission }) => submission.id);
+  const hasDate = ({ submission }: LockedSubmission) => submission.state === 'ACCEPTED';
+  const booked = requests.filter(hasDate).map(({ project }) => project.id);
+  const others = requests.filter((request) => !hasDate(request)).map(({ submission }) => submission.id);
   await tx.update(submissions).set({ answerAttachments: [] }).where(inArray(submissions.id, others));
   await tx
     .update(threadItems)

@@ -5,7 +5,7 @@ import { isPast } from '../../base/clock.ts';
 import { statusNow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { keptReplies, threadItems } from '../../database/schema/projects.ts';
-import { STAGE_VIEWS } from '../stages.ts';
+import { CLOSED_STATES } from '../stages.ts';
 import { toReplies } from '../views/replies.ts';
 import { readSubmissions, type SubmissionDetails } from '../views/submission-details.ts';
 
@@ -22,7 +22,7 @@ export async function keepReplies(
     (details) =>
       // If a request was passed on, the client sees the colleague's reply. Keep the former artist's reply only if that
       // artist closes the account and may still have the client's money.
-      (details.stage !== 'passed' || (artistGoes && isOwed(details))) &&
+      (details.submission.state !== 'PASSED' || (artistGoes && isOwed(details))) &&
       (details.project.ownerId ?? details.project.contactEmail),
   );
   // In batches, because an artist may have thousands of requests, each with its conversation.
@@ -60,7 +60,7 @@ async function keepSome(
       artistSlug: artist.slug,
       reply: {
         ...lastReply(replies[index]),
-        ...(artistGoes && (isOwed(details) || !STAGE_VIEWS[details.stage].closed) && loss(details)),
+        ...(artistGoes && (isOwed(details) || !CLOSED_STATES.includes(submission.state)) && loss(details)),
       },
       sessions: bookings
         .filter((entry) => statusNow(entry) === 'COMPLETED')

@@ -14,7 +14,7 @@ import {
   type LockedSubmission,
 } from '../locked-submission.ts';
 import type { ProjectRow } from '../project-access.ts';
-import { isOpenStage, STAGE_VIEWS } from '../stages.ts';
+import { CLOSED_STATES, OPEN_STATES } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 import { closingCause, undoable } from '../undo.ts';
 import { close, reopenForFormerArtist } from './declining.ts';
@@ -40,15 +40,15 @@ export async function reassign(
   { artistId, name, studioName }: Assignment,
 ): Promise<string | null> {
   const before = requests.find(({ artist }) => artist.id === artistId);
-  if (before && !STAGE_VIEWS[before.stage].closed) return before.submission.id;
+  if (before && !CLOSED_STATES.includes(before.submission.state)) return before.submission.id;
 
-  const left = from && isOpenStage(from.stage) ? from : null;
+  const left = from && OPEN_STATES.includes(from.submission.state) ? from : null;
   if (left) await takeBack(tx, left, studioName);
   let opened: string | null = null;
   if (before) opened = await reopenForFormerArtist(tx, before, { isAnnounced: true });
   else if (artistId) opened = await openSubmission(tx, project, artistId, { isAnnounced: true });
   // If the former artist has declined, the client has been told so, or is about to be.
-  const former = left ?? (from?.stage === 'declined' && from !== before ? from : null);
+  const former = left ?? (from?.submission.state === 'DECLINED' && from !== before ? from : null);
   if (former) {
     const { id } = former.submission;
     if (!left) await cancelQueued(tx, closingCause(id));

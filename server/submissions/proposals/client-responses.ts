@@ -33,7 +33,7 @@ export function chooseDate(
     const locked = await lockSubmission(tx, where);
     const { id } = locked.submission;
     if (await isChosen(tx, id, dateId)) return id;
-    checkMove('chooseDate', locked.stage);
+    checkMove('chooseDate', locked.submission.state);
     await takeDate(tx, locked, dateId, city);
     return id;
   });
@@ -89,8 +89,8 @@ const DETAILS_FOLLOW = 5 * MINUTE;
 export function requestChange(db: Database, where: SQL | undefined): Promise<string> {
   return db.transaction(async (tx) => {
     const locked = await lockSubmission(tx, where);
-    const { id, changeRequestedAt } = locked.submission;
-    checkMove('requestChange', locked.stage);
+    const { id, state, changeRequestedAt } = locked.submission;
+    checkMove('requestChange', state);
     if (changeRequestedAt) return id;
     await tx.update(submissions).set({ changeRequestedAt: isoNow() }).where(eq(submissions.id, id));
     await addToThread(tx, id, { side: 'CLIENT', kind: 'CHANGE_REQUESTED' });
@@ -105,8 +105,8 @@ export function requestChange(db: Database, where: SQL | undefined): Promise<str
 export function withdraw(db: Database, where: SQL | undefined): Promise<string> {
   return db.transaction(async (tx) => {
     const locked = await lockSubmission(tx, where);
-    const { id } = locked.submission;
-    if (locked.stage === 'withdrawn') return id;
+    const { id, state } = locked.submission;
+    if (state === 'WITHDRAWN') return id;
     await giveUp(tx, locked);
     return id;
   });

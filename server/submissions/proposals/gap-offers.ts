@@ -18,7 +18,7 @@ import {
   pendingChangeAt,
   type ProposalRow,
 } from '../offered-dates.ts';
-import { canMove, STAGE_VIEWS } from '../stages.ts';
+import { canMove, CLOSED_STATES } from '../stages.ts';
 import { termsOf } from '../terms.ts';
 import { addToThread } from '../thread-items.ts';
 import { changeCause, offerCause, undoableOffer } from '../undo.ts';
@@ -30,7 +30,7 @@ export function offerDate(db: Database, artist: Owner, id: string, slot: Proposa
   const endsAt = addMinutes(startsAt, slot.durationMin);
   return db.transaction(async (tx) => {
     const locked = await lockSubmission(tx, whereRequest(artist.id, id));
-    if (!canMove('offerDate', locked.stage) || isPast(startsAt)) throw new HttpError('SLOT_TAKEN');
+    if (!canMove('offerDate', locked.submission.state) || isPast(startsAt)) throw new HttpError('SLOT_TAKEN');
     await lockCalendar(tx, artist.userId);
     const inTheWay = await clashes(tx, { personId: artist.userId, startsAt, endsAt });
     if (inTheWay.length) throw new HttpError('SLOT_TAKEN');
@@ -83,7 +83,7 @@ async function proposeWithoutPrice(
 /** Withdraws an offered date and every trace of the offer. Idempotent. */
 export function takeDateBack(db: Database, artist: Owner, id: string, dateId: string): Promise<void> {
   return db.transaction(async (tx) => {
-    const { stage } = await lockSubmission(tx, whereRequest(artist.id, id));
+    const { submission } = await lockSubmission(tx, whereRequest(artist.id, id));
     const ofRequest = and(eq(offeredDates.submissionId, id), eq(offeredDates.fromGap, true));
     const [date] = await tx
       .select()
@@ -91,7 +91,7 @@ export function takeDateBack(db: Database, artist: Owner, id: string, dateId: st
       .where(and(ofRequest, eq(offeredDates.id, dateId)));
     if (!date) return;
     if (date.status === 'CHOSEN') throw new HttpError('DATE_CHOSEN');
-    if (STAGE_VIEWS[stage].closed) throw new HttpError('STATE_CHANGED');
+    if (CLOSED_STATES.includes(submission.state)) throw new HttpError('STATE_CHANGED');
     // Already withdrawn. Keep the row: deleting it could delete the only proposal that the client has.
     if (date.status === 'WITHDRAWN') return;
 

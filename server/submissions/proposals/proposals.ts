@@ -45,7 +45,7 @@ export async function propose(
   const priceCents = Math.round(typedCents / 100) * 100;
   await db.transaction(async (tx) => {
     const locked = await lockSubmission(tx, whereRequest(artist.id, id));
-    checkMove('propose', locked.stage);
+    checkMove('propose', locked.submission.state);
     await lockCalendar(tx, artist.userId);
     await refuseTaken(tx, artist.userId, slots);
     const offer = {

@@ -22,10 +22,10 @@ import { addToThread } from '../thread-items.ts';
 export function ask(db: Database, artist: Owner, id: string, { question, preset }: AskBody): Promise<void> {
   return db.transaction(async (tx) => {
     const locked = await lockSubmission(tx, whereRequest(artist.id, id));
-    checkMove('ask', locked.stage);
-    const { question: lastQuestion, askedAt } = locked.submission;
+    const { state, question: lastQuestion, askedAt } = locked.submission;
+    checkMove('ask', state);
     // A retry after a lost response must not send the question twice.
-    const isRepeated = locked.stage === 'asked' && question === lastQuestion;
+    const isRepeated = state === 'INFO_REQUESTED' && question === lastQuestion;
     if (isRepeated && askedAt && !isPast(askedAt, MINUTE)) return;
     const now = isoNow();
     await tx
@@ -58,9 +58,9 @@ interface Answer {
 export function answerQuestion(db: Database, where: SQL | undefined, answer: Answer): Promise<string> {
   return db.transaction(async (tx) => {
     const locked = await lockSubmission(tx, where);
-    const { id, answerText } = locked.submission;
+    const { id, state, answerText } = locked.submission;
     if (answerText === answer.text) return id;
-    checkMove('answer', locked.stage);
+    checkMove('answer', state);
     await addToThread(tx, id, { side: 'CLIENT', kind: 'TEXT', ...answer });
     await takeAnswer(tx, locked, answer);
     return id;
@@ -73,10 +73,10 @@ export function answerQuestion(db: Database, where: SQL | undefined, answer: Ans
  */
 export async function completeAnswer(
   tx: Database,
-  { submission, stage }: LockedSubmission,
+  { submission }: LockedSubmission,
   { text, attachments }: Answer,
 ): Promise<void> {
-  if (stage !== 'new' || submission.answerText === null) return;
+  if (submission.state !== 'NEW' || submission.answerText === null) return;
   const answered = sql`(
     SELECT max(${threadItems.seq}) FROM ${threadItems}
     WHERE ${threadItems.submissionId} = ${submission.id} AND ${threadItems.kind} = 'INFO_ANSWERED')`;

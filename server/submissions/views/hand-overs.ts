@@ -6,7 +6,7 @@ import type { Database } from '../../database/connect.ts';
 import { submissions, threadItems } from '../../database/schema/projects.ts';
 import { colleaguesOf } from '../../workplaces/colleagues.ts';
 import { whereRequest, type LockedSubmission, type Owner } from '../locked-submission.ts';
-import { canMove, REFUSED_STATES, stageOf } from '../stages.ts';
+import { canMove, REFUSED_STATES } from '../stages.ts';
 
 export type HandOver = Pick<ThreadItemData, 'fromName' | 'toName' | 'returned'>;
 
@@ -56,7 +56,7 @@ export async function takersOf(db: Database, artist: Owner, id: string): Promise
     .from(submissions)
     .where(whereRequest(artist.id, id));
   if (!request) throw new HttpError('NOT_FOUND');
-  if (!canMove('passOn', stageOf(request.state, []))) return [];
+  if (!canMove('passOn', request.state)) return [];
   const others = await db
     .select({ artistId })
     .from(submissions)

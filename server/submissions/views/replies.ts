@@ -90,7 +90,7 @@ export async function toReplies(db: Database, allDetails: readonly SubmissionDet
       changeRequestedAt: submission.changeRequestedAt,
       appointment,
       decline:
-        details.stage === 'declined'
+        submission.state === 'DECLINED'
           ? { reason: submission.declineReason, note: submission.declineNote, studio: submission.declinedBy }
           : null,
       suggestAlternatives: submission.suggestAlternatives,

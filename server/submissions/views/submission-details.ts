@@ -53,8 +53,8 @@ export interface SubmissionDetails {
   readonly deposit: RequestDeposit;
 }
 
-export function needsOf({ stage, submission, dates }: SubmissionDetails): ProposalNeed | undefined {
-  if (stage !== 'quoted') return undefined;
+export function needsOf({ submission, dates }: SubmissionDetails): ProposalNeed | undefined {
+  if (submission.state !== 'QUOTED') return undefined;
   if (submission.changeRequestedAt) return 'CHANGE';
   return dates.some(({ status }) => status === 'OFFERED') ? undefined : 'DATES';
 }

@@ -33,7 +33,7 @@ import {
   type LockedSubmission,
 } from '../../../submissions/locked-submission.ts';
 import type { ProjectRow } from '../../../submissions/project-access.ts';
-import { hasDate, isOpenStage, OPEN_STATES, STAGE_VIEWS } from '../../../submissions/stages.ts';
+import { CLOSED_STATES, OPEN_STATES } from '../../../submissions/stages.ts';
 import { closingCause, undoable, type Undoable } from '../../../submissions/undo.ts';
 import { isActiveMember, isOpenStudio, memberName, takesRequests } from '../../../workplaces/members.ts';
 
@@ -95,14 +95,14 @@ export function assignRequest(
     const held = await lockRequest(tx, member, id);
     const { row, project, studio, requests, current } = held;
     if (row.state === 'ARCHIVED') throw new HttpError('STATE_CHANGED');
-    if (current?.stage === 'withdrawn') throw new HttpError('CLIENT_GONE');
+    if (current?.submission.state === 'WITHDRAWN') throw new HttpError('CLIENT_GONE');
     const [assignee, by] = [await memberAt(tx, member, memberId), await memberAt(tx, member, member.id)];
     const isTheirs = row.assigneeId === memberId;
     // If the assignee has an artist page, the request must also be in their own list.
-    const isInHand = current ? !STAGE_VIEWS[current.stage].closed : !assignee?.artistId;
+    const isInHand = current ? !CLOSED_STATES.includes(current.submission.state) : !assignee?.artistId;
     if (isTheirs && isInHand) return;
     refuseOfOthers(row, from);
-    if (!isTheirs && current && hasDate(current.stage)) {
+    if (!isTheirs && current?.submission.state === 'ACCEPTED') {
       throw new HttpError(row.assigneeId ? 'SESSION_LIVE' : 'FORMER_HAS_IT');
     }
 
@@ -125,7 +125,8 @@ export function assignRequest(
     // Drops the email about a reopened request if it is still unsent. Its artist then doesn't know that it
     // was reopened.
     const isUnaware = (await cancelQueued(tx, closingCause(id))).length > 0;
-    const hadIt = !isUnaware && !row.declinedAt && (!current || isOpenStage(current.stage));
+    const hadIt =
+      !isUnaware && !row.declinedAt && (!current || OPEN_STATES.includes(current.submission.state));
     if (hadIt && !isTheirs) await tellFormer(tx, member, held, assignee.name);
     await tellAssignee(tx, member, held, assignee, submissionId);
   });
@@ -210,15 +211,15 @@ export async function returnRequests(tx: Database, memberId: string, studioName:
   const held = assigned.flatMap(({ submissionId }) => submissionId ?? []);
   const requests = await lockSubmissions(tx, inArray(submissions.id, held));
   for (const locked of requests) {
-    if (isOpenStage(locked.stage)) await returnToStudio(tx, locked, studioName);
+    if (OPEN_STATES.includes(locked.submission.state)) await returnToStudio(tx, locked, studioName);
   }
 
-  const stages = new Map(requests.map(({ submission, stage }) => [submission.id, stage]));
+  const states = new Map(requests.map(({ submission: { id, state } }) => [id, state]));
   let isAnyBack = false;
   for (const { id, submissionId, declinedAt } of assigned) {
-    const stage = stages.get(submissionId ?? '');
-    if (stage && hasDate(stage)) continue;
-    const isOver = stage && STAGE_VIEWS[stage].closed && !declinedAt;
+    const state = states.get(submissionId ?? '');
+    if (state === 'ACCEPTED') continue;
+    const isOver = state && CLOSED_STATES.includes(state) && !declinedAt;
     if (!isOver) isAnyBack = true;
     await tx
       .update(studioRequests)
@@ -276,7 +277,8 @@ async function declineOwn(
   // Read the clock before declining: `reopenRequest` reopens only refusals that aren't older than this.
   const archivedAt = isoNow();
   if (current) {
-    const isSearching = isOpenStage(current.stage) && (await decline(tx, current, NO_REASON));
+    const isSearching =
+      OPEN_STATES.includes(current.submission.state) && (await decline(tx, current, NO_REASON));
     if (!isSearching) await archive(tx, row, archivedAt);
     return;
   }
@@ -300,7 +302,7 @@ async function declineOwn(
 /** Closes a request on behalf of the studio's desk, and notifies the client and the member who had it. */
 async function closeForAll(tx: Database, member: Member, held: Held): Promise<void> {
   const { row, project, studio, current } = held;
-  const open = current && isOpenStage(current.stage) ? current : null;
+  const open = current && OPEN_STATES.includes(current.submission.state) ? current : null;
   await archive(tx, row);
   // Drops outdated emails: that the request was reopened, or that the desk is looking for another artist.
   const isUnaware = (await cancelQueued(tx, closingCause(row.id))).length > 0;
@@ -396,7 +398,7 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
     await cancelQueued(tx, closingCause(id));
     const assignee = row.assigneeId ? await memberAt(tx, member, row.assigneeId) : null;
     const isHeld = current
-      ? assignee || hasDate(current.stage)
+      ? assignee || current.submission.state === 'ACCEPTED'
       : assignee && (!assignee.artistId || (await isAgreedOutside(tx, id)));
     await tx
       .update(studioRequests)
@@ -407,7 +409,7 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
       })
       .where(eq(studioRequests.id, id));
     // Keep the request declined if the artist had declined it before the desk closed it.
-    const closedAt = current?.stage === 'declined' ? current.submission.closedAt : null;
+    const closedAt = current?.submission.state === 'DECLINED' ? current.submission.closedAt : null;
     const declined = closedAt && closedAt >= row.archivedAt ? current : null;
     if (!assignee || (assignee.artistId && !declined)) return;
     if (declined) await reopen(tx, declined);
