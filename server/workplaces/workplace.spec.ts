@@ -55,9 +55,9 @@ async function traveller(role: StudioRole) {
     });
   const worksOn = async (day: number, submissionId?: string) => {
     const session = { personId: userId, startsAt: inDays(day, 9), submissionId };
-    const [place] = await workplacesOf(db, [session]);
-    const [{ studioId }] = await resolvePlaces(db, [session]);
-    return [placeLine(place), [home, other].find(({ id }) => id === studioId)?.name];
+    const [plan] = await resolvePlaces(db, [session]);
+    const [place] = await workplacesOf(db, [plan]);
+    return [placeLine(place), [home, other].find(({ id }) => id === plan.studioId)?.name];
   };
   return { ...nina, home, other, artist, member, announce, stayHome, worksOn };
 }
@@ -80,7 +80,8 @@ it('finds an artist’s workplace from announced guest spots and conventions, an
 
 it('doesn’t send the coordinates of the city as those of the studio', async () => {
   const { user } = await traveller('GUEST');
-  const places = await workplacesOf(db, [{ personId: user.id, startsAt: inDays(2, 9) }]);
+  const plans = await resolvePlaces(db, [{ personId: user.id, startsAt: inDays(2, 9) }]);
+  const places = await workplacesOf(db, plans);
   expect(places).toEqual([{ venue: 'Casa', address: null, city: 'Milano', lat: null, lng: null }]);
 });
 
@@ -152,7 +153,7 @@ it('uses the artist’s city if the studio has none, as the walk-in board does',
     .values({ ...time, artistId: artist.id })
     .returning();
   const [shown] = (await new Browser(app).get(`/walk-ins?place=${id}`)).json<WalkIn[]>();
-  const [place] = await workplacesOf(db, [{ ...time, personId: user.id }]);
+  const [place] = await workplacesOf(db, await resolvePlaces(db, [{ ...time, personId: user.id }]));
   expect([shown.city, placeLine(place)]).toEqual(['Milano', 'Nuovo, Milano']);
 });
 

@@ -169,10 +169,6 @@ export interface AgreedPlace {
   readonly placeLost?: boolean;
 }
 
-type Session = PlannedSession | AgreedPlace;
-
-const isPlanned = (session: Session): session is PlannedSession => !('studioId' in session);
-
 /** Returns the appointment as if its place were still to be agreed, to find out where the artist is going to be. */
 export const asPlanned = ({ studioId, ...appointment }: PlannedSession & AgreedPlace): PlannedSession => ({
   ...appointment,
@@ -180,28 +176,25 @@ export const asPlanned = ({ studioId, ...appointment }: PlannedSession & AgreedP
 });
 
 /**
- * Returns the places of appointments, and the current places of offered dates. Returns null for an appointment whose
- * artist won't be at the agreed place.
+ * Returns the places of appointments, or null if the artist won't be there. For offered dates, pass the result of
+ * `resolvePlaces`.
  */
-export async function workplacesOf(db: Database, sessions: readonly Session[]): Promise<(Place | null)[]> {
-  const places = await agreedPlacesOf(db, sessions);
-  return places.map((place, index) => {
-    const session = sessions[index];
-    return !isPlanned(session) && session.placeLost ? null : place;
-  });
+export async function workplacesOf(
+  db: Database,
+  appointments: readonly AgreedPlace[],
+): Promise<(Place | null)[]> {
+  const places = await agreedPlacesOf(db, appointments);
+  return places.map((place, index) => (appointments[index].placeLost ? null : place));
 }
 
 /** Like `workplacesOf`, but an appointment keeps its place even if the artist won't be there. */
-export async function agreedPlacesOf(db: Database, sessions: readonly Session[]): Promise<Place[]> {
-  const planned = sessions.filter(isPlanned);
-  const plans = await resolvePlaces(db, planned);
-  const places = sessions.map((session) => (isPlanned(session) ? plans[planned.indexOf(session)] : session));
-  const ids = [...new Set(places.flatMap(({ studioId }) => studioId ?? []))];
+export async function agreedPlacesOf(db: Database, appointments: readonly AgreedPlace[]): Promise<Place[]> {
+  const ids = [...new Set(appointments.flatMap(({ studioId }) => studioId ?? []))];
   const { id, name: venue, address, city } = studios;
   const houses = ids.length
     ? await db.select({ id, venue, address, city }).from(studios).where(inArray(id, ids))
     : [];
-  return places.map(({ studioId, ...agreed }) => {
+  return appointments.map(({ studioId, ...agreed }) => {
     const house = houses.find((each) => each.id === studioId);
     const { venue = null } = house ?? agreed;
     const city = house?.city || agreed.city || null;
@@ -282,16 +275,12 @@ export async function resolvePlaces(
   });
 }
 
-/** Returns the city for each of the offered dates. */
+/** Returns the city in which the artist will be for each session. */
 export async function citiesOf(
   db: Database,
-  session: Omit<PlannedSession, 'startsAt'>,
-  dates: readonly Instant[],
+  sessions: readonly PlannedSession[],
 ): Promise<(string | null)[]> {
-  const places = await agreedPlacesOf(
-    db,
-    dates.map((startsAt) => ({ ...session, startsAt })),
-  );
+  const places = await agreedPlacesOf(db, await resolvePlaces(db, sessions));
   return places.map(({ city }) => city);
 }
 

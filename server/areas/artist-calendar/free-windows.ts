@@ -118,8 +118,10 @@ async function withinReach(
   client: Client,
   session: { personId: string; submissionId?: string },
 ): Promise<FreeWindow[]> {
-  const starts = windows.map(({ startsAt }) => startsAt);
-  const cities = await citiesOf(db, session, starts);
+  const cities = await citiesOf(
+    db,
+    windows.map(({ startsAt }) => ({ ...session, startsAt })),
+  );
   const near = windows.filter((_, index) => wouldGoTo(client, cities[index]));
   // If every city is too far for the client, keep all windows, because the artist can still ask.
   const possible = near.length ? near : windows;

@@ -28,8 +28,7 @@ export async function findGaps(
   const requests = free.length ? await readGapCandidates(db, artist) : [];
   const cities = await citiesOf(
     db,
-    { personId: userId },
-    free.map(({ start }) => instantOf(start)),
+    free.map(({ start }) => ({ personId: userId, startsAt: instantOf(start) })),
   );
   return free.map((gap, index) => {
     const freeMinutes = Math.floor((gap.end - gap.start) / MINUTE);

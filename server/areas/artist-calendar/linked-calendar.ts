@@ -309,7 +309,8 @@ async function onClockHere(
 ): Promise<BusyTime[]> {
   const dayOf = ({ startsAt }: BusyTime) => toDateKey(timezone, startsAt);
   const oneOfEachDay = new Map(times.map((time) => [dayOf(time), time.startsAt]));
-  const cities = await citiesOf(db, { personId: userId }, [...oneOfEachDay.values()]);
+  const sessions = [...oneOfEachDay.values()].map((startsAt) => ({ personId: userId, startsAt }));
+  const cities = await citiesOf(db, sessions);
   const cityOn = new Map([...oneOfEachDay.keys()].map((day, index) => [day, cities[index]]));
   return times.map((time) => {
     const ahead = time.allDay ? 0 : minutesAhead(cityOn.get(dayOf(time)), time.startsAt);

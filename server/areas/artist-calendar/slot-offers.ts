@@ -20,7 +20,7 @@ import { readSlot } from './own-open-slots.ts';
 export async function matchesOf(db: Database, artist: Owner, id: string): Promise<OpenSlotMatch[]> {
   const { id: artistId, userId: personId } = artist;
   const slot = await readSlot(db, artistId, id);
-  const [city] = await citiesOf(db, { personId }, [slot.startsAt]);
+  const [city] = await citiesOf(db, [{ personId, startsAt: slot.startsAt }]);
   const requests = await readGapCandidates(db, artist);
   const waiting = await db
     .select()
@@ -117,7 +117,7 @@ export function offerSlot(
       .select({ artist: artists.displayName, personId: artists.userId })
       .from(artists)
       .where(eq(artists.id, artistId));
-    const [city] = await citiesOf(tx, { personId }, [startsAt]);
+    const [city] = await citiesOf(tx, [{ personId, startsAt }]);
     const people: { to: Recipient; waiting?: { id: string; since: Instant } }[] = [
       ...requests.flatMap(({ project }) => clientOf(project) ?? []).map((to) => ({ to })),
       ...waiting.map(({ id, createdAt: since, userId, email, locale }) => ({

@@ -447,7 +447,7 @@ export async function countFitting(tx: Database, entry: EntryRow): Promise<numbe
     );
   const minutes = minutesBetween(startsAt, endsAt);
   const longest = longestDay(await readWeek(tx, personId));
-  const [city] = await citiesOf(tx, { personId }, [startsAt]);
+  const [city] = await citiesOf(tx, [{ personId, startsAt }]);
   return open.filter((request) => neededMinutes(request, longest) <= minutes && wouldGoTo(request, city))
     .length;
 }

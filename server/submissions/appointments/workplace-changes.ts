@@ -11,6 +11,7 @@ import { studioMembers } from '../../database/schema/studios.ts';
 import { lockStudio } from '../../workplaces/lock.ts';
 import {
   agreedPlacesOf,
+  citiesOf,
   formerPlace,
   isOtherCity,
   journeyOn,
@@ -40,16 +41,16 @@ export function changeWorkplaces<Result>(
     const people = await lockPeople(tx, scope);
     const slots = await claimedSlots(tx, isAnyOf(artists.userId, people));
     const wanted = slots.filter(({ kind }) => kind === 'SLOT');
-    const citiesBefore = await agreedPlacesOf(tx, wanted);
+    const citiesBefore = await citiesOf(tx, wanted);
     const isComing = and(isAnyOf(calendarEntries.personId, people), isUpcoming);
     const before = await readPlaces(tx, isComing);
 
     const result = await change(tx);
 
-    const citiesAfter = await agreedPlacesOf(tx, wanted);
+    const citiesAfter = await citiesOf(tx, wanted);
     await takeOffBoard(
       tx,
-      wanted.filter((_, index) => isOtherCity(citiesBefore[index].city, citiesAfter[index].city)),
+      wanted.filter((_, index) => isOtherCity(citiesBefore[index], citiesAfter[index])),
     );
     await followArtists(tx, isAnyOf(calendarEntries.personId, people));
     const moves = new Map<string, Omit<Change, 'entry'>>();

@@ -62,7 +62,7 @@ async function takeDate(
   const isOffered = date.status === 'OFFERED' && !isPast(startsAt);
   const inTheWay = await clashes(tx, { personId: artist.userId, startsAt, endsAt });
   if (!isOffered || inTheWay.length) throw new HttpError('SLOT_TAKEN');
-  const [goesTo] = await citiesOf(tx, { personId: artist.userId, submissionId: submission.id }, [startsAt]);
+  const [goesTo] = await citiesOf(tx, [{ personId: artist.userId, submissionId: submission.id, startsAt }]);
   if (city && goesTo && !isSameCity(city, goesTo)) throw new HttpError('STATE_CHANGED');
   await tx.update(offeredDates).set({ status: 'CHOSEN' }).where(thisDate);
   await cancelQueued(tx, offerCause(dateId));

@@ -43,7 +43,7 @@ export function offerDate(db: Database, artist: Owner, id: string, slot: Proposa
 
     const proposal = (await newestProposal(tx, id)) ?? (await proposeWithoutPrice(tx, artist.id, id));
     const previousState = locked.submission.state;
-    const [city] = await citiesOf(tx, { personId: artist.userId, submissionId: id }, [startsAt]);
+    const [city] = await citiesOf(tx, [{ personId: artist.userId, submissionId: id, startsAt }]);
     const offer = { proposalId: proposal.id, submissionId: id, startsAt, endsAt, city };
     const [date] = await tx
       .insert(offeredDates)

@@ -149,8 +149,8 @@ async function store(
     .values({ ...offer, submissionId, sentAt })
     .returning({ proposalId: proposals.id });
   const times = slots.map(timeOf);
-  const starts = times.map(({ startsAt }) => startsAt);
-  const cities = await citiesOf(tx, { personId: artist.userId, submissionId }, starts);
+  const sessions = times.map(({ startsAt }) => ({ personId: artist.userId, submissionId, startsAt }));
+  const cities = await citiesOf(tx, sessions);
   const dates = times.map((time, index) => ({ ...time, proposalId, submissionId, city: cities[index] }));
   await tx.insert(offeredDates).values(dates);
   await tx

@@ -6,7 +6,7 @@ import type { Database } from '../../database/connect.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { keptReplies, submissions } from '../../database/schema/projects.ts';
 import { publicImageUrl } from '../../media/images.ts';
-import { isSameCity, workplacesOf } from '../../workplaces/workplace.ts';
+import { isSameCity, resolvePlaces, workplacesOf } from '../../workplaces/workplace.ts';
 import { dateLostAt, deadlineOf, isDepositDue, type RequestDeposit } from '../deposits.ts';
 import { plansMore } from '../offered-dates.ts';
 import { STAGE_VIEWS } from '../stages.ts';
@@ -161,9 +161,8 @@ async function readPlaces(db: Database, allDetails: readonly SubmissionDetails[]
       .filter(({ status }) => status === 'OFFERED')
       .map(({ id, startsAt, submissionId }) => ({ id, startsAt, submissionId, personId: artist.userId })),
   );
-  const sessions = [...booked, ...offered];
-  const workplaces = await workplacesOf(db, sessions);
-  const places = new Map(sessions.map(({ id }, index) => [id, workplaces[index]]));
+  const workplaces = await workplacesOf(db, [...booked, ...(await resolvePlaces(db, offered))]);
+  const places = new Map([...booked, ...offered].map(({ id }, index) => [id, workplaces[index]]));
   return ({ id }: { id: string }) => places.get(id) ?? null;
 }
 
