@@ -398,28 +398,8 @@ export async function announceCancellation(
 }
 
 /**
- * Emails the artist about a date lost for a missing deposit, and about open requests that would fit into the free
- * time.
- */
-export async function tellOfFreedTime(
-  tx: Database,
-  entry: EntryRow,
-  reason: 'ARTIST' | 'DEPOSIT_EXPIRED',
-  count: number,
-): Promise<void> {
-  const { personId: userId, startsAt, clientName } = entry;
-  const to = { userId };
-  if (reason === 'DEPOSIT_EXPIRED') {
-    const data = { client: clientName ?? '', startsAt, count };
-    await enqueueMail(tx, { template: 'deposit-expired', to, data });
-  } else if (count) {
-    await enqueueMail(tx, { template: 'slot-match', to, data: { startsAt, count } });
-  }
-}
-
-/**
  * Counts the artist's other open requests that would fit into the appointment's time, and whose clients would come.
- * Returns 0 if the time can't be offered, e.g. on a day off.
+ * Returns 0 if the time can't be offered, e.g. on a day off. Too slow to run while the calendar is locked.
  */
 export async function countFitting(tx: Database, entry: EntryRow): Promise<number> {
   const { id, personId, startsAt, endsAt, submissionId } = entry;

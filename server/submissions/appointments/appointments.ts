@@ -55,7 +55,6 @@ import {
   announceCancellation,
   announceMoves,
   countFitting,
-  tellOfFreedTime,
 } from './appointment-mails.ts';
 import { askDeskToNotify } from './desk-notices.ts';
 import { markDepositPaid } from './received-deposits.ts';
@@ -220,7 +219,12 @@ export async function setAppointmentStatus(
     const { entry, locked } = await lockAppointment(tx, artist, id);
     if (entry.status === status) return;
     if (!isLive(entry)) throw new HttpError('STATE_CHANGED');
-    if (status === 'CANCELLED') return cancelAppointment(tx, entry, locked, 'ARTIST', couldCome);
+    if (status === 'CANCELLED') {
+      await cancelAppointment(tx, entry, locked, 'ARTIST');
+      const data = { startsAt: entry.startsAt, count: couldCome };
+      if (couldCome) await enqueueMail(tx, { template: 'slot-match', to: { userId: artist.userId }, data });
+      return;
+    }
     if (status === 'COMPLETED' && !isPast(entry.startsAt)) throw new HttpError('STATE_CHANGED');
 
     // Confirming an appointment also confirms its deposit. Once the appointment has begun, an unpaid deposit is
@@ -252,15 +256,13 @@ export async function setAppointmentStatus(
 /**
  * Cancels an appointment. Unless the request has another appointment, the request returns to its previous stage, and
  * dates that are still free are offered again. If an artist who has left the studio cancels, the request returns to the
- * studio's desk instead. Needs the locks of the request and the calendar. `couldCome` comes from `countFitting`, which is
- * too slow to run under these locks.
+ * studio's desk instead. Needs the locks of the request and the calendar.
  */
 export async function cancelAppointment(
   tx: Database,
   entry: EntryRow,
   locked: LockedSubmission | null,
   reason: 'ARTIST' | 'DEPOSIT_EXPIRED',
-  couldCome: number,
 ): Promise<void> {
   await tx
     .update(calendarEntries)
@@ -313,7 +315,6 @@ export async function cancelAppointment(
   await announceCancellation(tx, entry, why, artist?.email);
   await askDeskToNotify(tx, [{ entry }], true);
   if (locked && entry.clientGone) await endWithoutClient(tx, locked, entry);
-  await tellOfFreedTime(tx, entry, reason, couldCome);
 }
 
 /**

@@ -31,7 +31,7 @@ export async function releaseUnpaidDates(db: Database): Promise<void> {
   const over = await db.select().from(calendarEntries).where(isOver);
   for (const unpaid of over) {
     const { id, submissionId, personId } = unpaid;
-    const couldCome = await countFitting(db, unpaid);
+    const count = await countFitting(db, unpaid);
     await db.transaction(async (tx) => {
       // The request may have just been deleted.
       const [locked = null] = submissionId ? await lockSubmissions(tx, eq(submissions.id, submissionId)) : [];
@@ -42,7 +42,9 @@ export async function releaseUnpaidDates(db: Database): Promise<void> {
         .from(calendarEntries)
         .where(and(eq(calendarEntries.id, id), isOver));
       if (!entry) return;
-      await cancelAppointment(tx, entry, locked, 'DEPOSIT_EXPIRED', couldCome);
+      await cancelAppointment(tx, entry, locked, 'DEPOSIT_EXPIRED');
+      const data = { client: entry.clientName ?? '', startsAt: entry.startsAt, count };
+      await enqueueMail(tx, { template: 'deposit-expired', to: { userId: personId }, data });
     });
   }
 }
