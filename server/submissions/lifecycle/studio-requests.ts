@@ -50,11 +50,11 @@ export async function archiveStudioRequest(
 }
 
 /**
- * SQL condition: the assignee hasn't booked the client for this request. Artists without a page book outside the
+ * SQL condition: the assignee has booked the client for this request. Artists without a page book outside the
  * request, so this matches by account, email address or name. Appointments made before the request arrived, or before
  * the assignee declined it, are for something else. For queries that join `projects`.
  */
-function hasNoDate(db: Database) {
+function hasBooked(db: Database) {
   const { personId, kind, createdAt, clientUserId, clientEmail, clientName } = calendarEntries;
   // Appointments entered in the studio's agenda may only have the client's name.
   const hasTheirName = sql`(${clientEmail} IS NULL AND lower(${clientName}) = lower(${projects.contactName}))`;
@@ -76,7 +76,7 @@ function hasNoDate(db: Database) {
         isWithClient,
       ),
     );
-  return notExists(agreed);
+  return exists(agreed);
 }
 
 /** Whether the assignee has booked the client outside the request. */
@@ -85,7 +85,7 @@ export async function isAgreedOutside(db: Database, requestId: string): Promise<
     .select({ id: studioRequests.id })
     .from(studioRequests)
     .innerJoin(projects, eq(projects.id, studioRequests.projectId))
-    .where(and(eq(studioRequests.id, requestId), not(hasNoDate(db))));
+    .where(and(eq(studioRequests.id, requestId), hasBooked(db)));
   return agreed.length > 0;
 }
 
@@ -106,7 +106,7 @@ export async function statusAtStudios(
       archiveReason,
       since: sql<string>`greatest(${unassignedSince}, ${assignedAt})`,
       name: studioMembers.name,
-      hasBooked: sql<boolean>`NOT ${hasNoDate(db)}`,
+      hasBooked: sql<boolean>`${hasBooked(db)}`,
     })
     .from(studioRequests)
     .innerJoin(projects, eq(projects.id, projectId))
@@ -152,7 +152,7 @@ export async function openAssigned(tx: Database, userId: string, artistId: strin
         isNull(submissionId),
         inArray(assigneeId, ofTheirs),
         isNull(declinedAt),
-        hasNoDate(tx),
+        not(hasBooked(tx)),
       ),
     )
     .orderBy(projects.id)
