@@ -57,13 +57,7 @@ function storedDates(db: Database, where: SQL | undefined) {
 }
 
 export async function newestProposal(tx: Database, submissionId: string): Promise<ProposalRow | undefined> {
-  const [newest] = await tx
-    .select()
-    .from(proposals)
-    .where(eq(proposals.submissionId, submissionId))
-    .orderBy(desc(proposals.sentAt))
-    .limit(1);
-  return newest;
+  return (await newestProposals(tx, [submissionId])).get(submissionId);
 }
 
 /** Returns the latest proposal of each request, keyed by request id. */
