@@ -10,7 +10,7 @@ import { artists } from '../database/schema/artists.ts';
 import { projects, studioRequests, submissions } from '../database/schema/projects.ts';
 import { studios } from '../database/schema/studios.ts';
 import { enqueueMail, type Mail, type Recipient } from '../outbox/enqueue.ts';
-import type { TemplateName } from '../outbox/templates.ts';
+import type { TemplateData, TemplateName } from '../outbox/templates.ts';
 import type { ProjectRow } from './project-access.ts';
 
 export type SubmissionRow = typeof submissions.$inferSelect;
@@ -122,13 +122,15 @@ export function refuseIfClientGone(project: ProjectRow): void {
 
 type Notice<Name extends TemplateName> = Omit<Mail<Name>, 'to'>;
 
+/** Emails the client about the request. Adds the data that identifies it. */
 export async function tellClient<Name extends TemplateName>(
   tx: Database,
-  { project }: LockedSubmission,
-  notice: Notice<Name>,
+  locked: LockedSubmission,
+  notice: Omit<Notice<Name>, 'data'> & { data: Omit<TemplateData<Name>, 'token' | 'artist'> },
 ): Promise<void> {
-  const to = clientOf(project);
-  if (to) await enqueueMail(tx, { ...notice, data: asToStranger(notice.data), to });
+  const to = clientOf(locked.project);
+  const data = asToStranger({ ...forClient(locked), ...notice.data }) as TemplateData<Name>;
+  if (to) await enqueueMail(tx, { ...notice, data, to });
 }
 
 /** Template fields with text written by users. */

@@ -24,7 +24,6 @@ import { leaveToArtist, readDeposit } from '../../submissions/deposits.ts';
 import {
   clientOf,
   forArtist,
-  forClient,
   lockSubmission,
   tellArtist,
   tellClient,
@@ -285,7 +284,7 @@ async function announce(tx: Database, locked: LockedSubmission, side: Side, newe
     const data = { ...forArtist(locked), text };
     await tellArtist(tx, locked, { template: 'client-message', ...notice, data });
   } else {
-    const data = { ...forClient(locked), slug: locked.artist.slug, text };
+    const data = { slug: locked.artist.slug, text };
     await tellClient(tx, locked, { template: 'message', ...notice, data });
   }
 }

@@ -10,7 +10,6 @@ import { cancelQueued } from '../../outbox/enqueue.ts';
 import { IS_DEPOSIT_AWAITED, readDeposit, type RequestDeposit } from '../deposits.ts';
 import { announceSale, isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import {
-  forClient,
   lockSubmission,
   tellClient,
   whereRequest,
@@ -79,7 +78,6 @@ export async function markDepositPaid(
   // moved.
   const { held } = await readDeposit(tx, id);
   const data = {
-    ...forClient(locked),
     amountCents,
     mayBeLost: held?.mayBeLost,
     isClosed: CLOSED_STATES.includes(state),
@@ -131,7 +129,6 @@ async function dropDeposit(
   await tellClient(tx, locked, {
     template: 'deposit-dropped',
     data: {
-      ...forClient(locked),
       slug: artist.slug,
       amountCents,
       dueCents,

@@ -13,7 +13,6 @@ import { heldDepositData, readDeposit } from '../deposits.ts';
 import { holdDesign, isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import {
   forArtist,
-  forClient,
   lockSubmission,
   lockSubmissions,
   refuseIfClientGone,
@@ -90,17 +89,11 @@ export async function decline(
     : await returnDeclined(tx, ofDesk, { userId, name }, { reason, note }, undoable(id));
   const money = await heldDepositData(tx, locked);
   if (searching) {
-    const data = { ...forClient(locked), ...money, studio: searching };
+    const data = { ...money, studio: searching };
     await tellClient(tx, locked, { template: 'returned', data, ...undoable(id) });
     return true;
   }
-  const data = {
-    ...forClient(locked),
-    ...(studio && { artist: studio, studio: null }),
-    ...money,
-    reason,
-    note,
-  };
+  const data = { ...(studio && { artist: studio, studio: null }), ...money, reason, note };
   await tellClient(tx, locked, { template: 'declined', data, ...undoable(id) });
   return false;
 }
@@ -183,7 +176,7 @@ async function tellOfHandOver(
   const item = { side: 'ARTIST', kind: 'PASSED', text } as const;
   await addToThread(tx, submission.id, { ...item, data: { toName: colleague } });
   await addToThread(tx, passed, { ...item, data: { fromName: artist.displayName } });
-  const data = { ...forClient(locked), ...(await heldDepositData(tx, locked)), colleague };
+  const data = { ...(await heldDepositData(tx, locked)), colleague };
   await tellClient(tx, locked, { template: 'passed', data, ...undoable(submission.id) });
 }
 
@@ -328,7 +321,7 @@ async function takeFromColleague(tx: Database, { submission, artist }: LockedSub
   if (submission.closedAt && isPast(submission.closedAt, UNDO_TIME)) {
     // The client and the colleague have already been told about the hand-over.
     const colleague = artist.displayName;
-    await tellClient(tx, taken, { template: 'passed', data: { ...forClient(taken), colleague } });
+    await tellClient(tx, taken, { template: 'passed', data: { colleague } });
     await tellArtist(tx, taken, {
       template: 'taken-back',
       data: { client: forArtist(taken).client, colleague },

@@ -6,13 +6,7 @@ import { cancelQueued } from '../../outbox/enqueue.ts';
 import { forDesk, tellStudio } from '../../outbox/studio-notices.ts';
 import { isOpenStudio } from '../../workplaces/members.ts';
 import { heldDepositData } from '../deposits.ts';
-import {
-  clientOf,
-  forClient,
-  lockSubmission,
-  tellClient,
-  type LockedSubmission,
-} from '../locked-submission.ts';
+import { clientOf, lockSubmission, tellClient, type LockedSubmission } from '../locked-submission.ts';
 import type { ProjectRow } from '../project-access.ts';
 import { CLOSED_STATES, OPEN_STATES } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
@@ -52,8 +46,7 @@ export async function reassign(
   if (former) {
     const { id } = former.submission;
     if (!left) await cancelQueued(tx, closingCause(id));
-    const money = await heldDepositData(tx, former);
-    const data = { ...forClient(former), ...money, studio: studioName, colleague: name };
+    const data = { ...(await heldDepositData(tx, former)), studio: studioName, colleague: name };
     await tellClient(tx, former, { template: 'reassigned', data, ...undoable(id) });
   }
   return opened;
@@ -69,7 +62,7 @@ async function takeBack(tx: Database, locked: LockedSubmission, studio: string):
 /** Takes a request back from an artist who is leaving the studio that assigned it. Needs its lock. */
 export async function returnToStudio(tx: Database, locked: LockedSubmission, studio: string): Promise<void> {
   await takeBack(tx, locked, studio);
-  const data = { ...forClient(locked), ...(await heldDepositData(tx, locked)), studio };
+  const data = { ...(await heldDepositData(tx, locked)), studio };
   await tellClient(tx, locked, { template: 'returned', data });
 }
 

@@ -13,7 +13,6 @@ import { citiesOf } from '../../workplaces/workplace.ts';
 import { readDeposit } from '../deposits.ts';
 import { keepDesign, shortenHold } from '../flash-holds.ts';
 import {
-  forClient,
   lockSubmission,
   tellClient,
   whereRequest,
@@ -84,7 +83,6 @@ export async function offerMailData(
 ) {
   const { paidCents, unconfirmedCents } = await readDeposit(tx, locked.submission.id);
   return {
-    ...forClient(locked),
     priceCents,
     depositCents: paidCents ? 0 : depositCents,
     mayBePaid: unconfirmedCents > 0,

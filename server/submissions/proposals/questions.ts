@@ -7,7 +7,6 @@ import { submissions, threadItems } from '../../database/schema/projects.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
 import {
   forArtist,
-  forClient,
   lockSubmission,
   tellArtist,
   tellClient,
@@ -43,8 +42,7 @@ export function ask(db: Database, artist: Owner, id: string, { question, preset 
       })
       .where(eq(submissions.id, id));
     await addToThread(tx, id, { side: 'ARTIST', kind: 'INFO_REQUESTED', text: question, data: { preset } });
-    const data = { ...forClient(locked), question };
-    await tellClient(tx, locked, { template: 'question', data, cause: askingCause(id) });
+    await tellClient(tx, locked, { template: 'question', data: { question }, cause: askingCause(id) });
   });
 }
 
