@@ -1,17 +1,17 @@
 import { randomUUID } from 'node:crypto';
-import { and, eq } from 'drizzle-orm';
+import { eq } from 'drizzle-orm';
 import { isoNow } from '../base/clock.ts';
-import { isNotCancelled, STATUS_NOW } from '../calendar/entries.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
 import { artists, artistSettings, pageSlugs } from '../database/schema/artists.ts';
-import { calendarEntries, workingHours } from '../database/schema/calendar.ts';
+import { workingHours } from '../database/schema/calendar.ts';
 import { projects, submissions } from '../database/schema/projects.ts';
 import { openSubmission } from '../submissions/lifecycle/open.ts';
 import type { Owner } from '../submissions/locked-submission.ts';
 import { chooseDate } from '../submissions/proposals/client-responses.ts';
 import { offerDate } from '../submissions/proposals/gap-offers.ts';
-import { stageOf, type Stage } from '../submissions/stages.ts';
+import type { Stage } from '../submissions/stages.ts';
+import { readSubmissions } from '../submissions/views/submission-details.ts';
 
 export { onDay as inDays } from '../sample/days.ts';
 
@@ -81,19 +81,6 @@ export async function agreeOn(
 }
 
 export async function stageOfRequest(db: Database, id: string): Promise<Stage | undefined> {
-  const [request] = await db
-    .select({ state: submissions.state })
-    .from(submissions)
-    .where(eq(submissions.id, id));
-  const bookings = await db
-    .select({ status: STATUS_NOW })
-    .from(calendarEntries)
-    .where(and(eq(calendarEntries.submissionId, id), isNotCancelled));
-  return (
-    request &&
-    stageOf(
-      request.state,
-      bookings.map(({ status }) => status),
-    )
-  );
+  const [request] = await readSubmissions(db, eq(submissions.id, id));
+  return request?.stage;
 }
