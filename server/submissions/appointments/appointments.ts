@@ -38,6 +38,7 @@ import {
   whereRequest,
   type LockedSubmission,
   type Owner,
+  type SubmissionRow,
 } from '../locked-submission.ts';
 import {
   newestProposal,
@@ -47,7 +48,7 @@ import {
   withdrawDates,
   type ProposalRow,
 } from '../offered-dates.ts';
-import { canMove, CLOSED_STATES, OPEN_STATES } from '../stages.ts';
+import { CLOSED_STATES, OPEN_STATES } from '../stages.ts';
 import { termsOf } from '../terms.ts';
 import { addToThread } from '../thread-items.ts';
 import {
@@ -60,37 +61,19 @@ import { askDeskToNotify } from './desk-notices.ts';
 import { markDepositPaid } from './received-deposits.ts';
 import { seatAt } from './relocations.ts';
 
-/** A new appointment for the artist's calendar. */
-type Planned = Omit<NewEntry, 'personId' | 'kind'>;
-
-/** Returns the fields that an appointment takes from the request's project and latest proposal. */
-export function fromSubmission(
-  { submission, project, contact }: LockedSubmission,
-  proposal: ProposalRow | undefined,
-) {
-  return {
-    submissionId: submission.id,
-    clientName: contact.name,
-    clientEmail: contact.email,
-    clientPhone: contact.phone,
-    clientUserId: project.ownerId,
-    title: project.title,
-    priceCents: proposal?.priceCents,
-    cancellationHours: proposal?.cancellationHours,
-  };
-}
-
 /**
  * The deposit fields of a new appointment. A deposit that was already paid for the request counts for this date too. If
  * the artist confirms the date right away, so does one that was late for an earlier date.
  */
-export async function depositFor(
+async function depositFor(
   tx: Database,
-  { submission }: LockedSubmission,
+  { id, state }: SubmissionRow,
   proposal: ProposalRow | undefined,
-  isConfirmed = false,
+  isConfirmed: boolean,
 ) {
-  const { paidCents, lateCents } = await readDeposit(tx, submission.id);
+  // A further session needs no second deposit, and confirming it doesn't prove that the first deposit was paid.
+  if (state === 'ACCEPTED') return { depositState: 'NONE' as const };
+  const { paidCents, lateCents } = await readDeposit(tx, id);
   const arrivedCents = paidCents || (isConfirmed ? lateCents : 0);
   if (arrivedCents) return { depositState: 'PAID_VERIFIED' as const, depositCents: arrivedCents };
   if (isConfirmed || !proposal?.depositCents) return { depositState: 'NONE' as const };
@@ -103,16 +86,34 @@ export async function depositFor(
   };
 }
 
-/** Books an appointment for the request. Withdraws the other offered dates and marks the flash design as sold. */
+/**
+ * Books an appointment for the request, with the data of its project and latest proposal. Without a `status`, the
+ * appointment is confirmed unless a deposit is due. Withdraws the other offered dates and marks the flash design as sold.
+ */
 export async function bookSubmission(
   tx: Database,
   locked: LockedSubmission,
   by: 'CLIENT' | 'ARTIST',
-  appointment: Planned,
+  appointment: Omit<NewEntry, 'personId' | 'kind'>,
 ): Promise<EntryRow> {
-  const { submission, artist } = locked;
+  const { submission, project, contact, artist } = locked;
+  const proposal = await newestProposal(tx, submission.id);
+  const deposit = await depositFor(tx, submission, proposal, appointment.status === 'CONFIRMED');
   await withdrawDates(tx, [submission.id]);
-  const entry = await addAppointment(tx, { ...appointment, personId: artist.userId });
+  const entry = await addAppointment(tx, {
+    status: deposit.depositState === 'DUE' ? 'PENDING' : 'CONFIRMED',
+    ...appointment,
+    ...deposit,
+    personId: artist.userId,
+    submissionId: submission.id,
+    clientUserId: project.ownerId,
+    clientName: appointment.clientName ?? contact.name,
+    clientEmail: appointment.clientEmail ?? contact.email,
+    clientPhone: appointment.clientPhone ?? contact.phone,
+    title: project.title,
+    priceCents: proposal?.priceCents,
+    cancellationHours: proposal?.cancellationHours ?? appointment.cancellationHours,
+  });
   await tx
     .update(submissions)
     .set({ state: 'ACCEPTED', bookedAt: submission.bookedAt ?? isoNow(), changeRequestedAt: null })
@@ -161,31 +162,13 @@ export async function enterAppointment(
     await lockCalendar(tx, artist.userId);
     await refuseClash(tx, { personId: artist.userId, startsAt: entered.startsAt, endsAt });
     const { cancellationHours } = await termsOf(tx, artist.id);
-    if (!locked || CLOSED_STATES.includes(locked.submission.state)) {
-      const entry = await addAppointment(tx, {
-        ...appointment,
-        endsAt,
-        cancellationHours,
-        personId: artist.userId,
-      });
-      await announceAppointment(tx, entry);
-      return entry;
+    const planned = { ...appointment, endsAt, cancellationHours };
+    if (locked && !CLOSED_STATES.includes(locked.submission.state)) {
+      return bookSubmission(tx, locked, 'ARTIST', planned);
     }
-    const proposal = await newestProposal(tx, locked.submission.id);
-    const known = fromSubmission(locked, proposal);
-    // A further session needs no second deposit, and confirming it doesn't prove that the first deposit was paid.
-    const deposit =
-      canMove('propose', locked.submission.state) &&
-      (await depositFor(tx, locked, proposal, entered.status === 'CONFIRMED'));
-    return bookSubmission(tx, locked, 'ARTIST', {
-      ...known,
-      ...appointment,
-      endsAt,
-      clientEmail: appointment.clientEmail ?? known.clientEmail,
-      clientPhone: appointment.clientPhone ?? known.clientPhone,
-      cancellationHours: known.cancellationHours ?? cancellationHours,
-      ...deposit,
-    });
+    const entry = await addAppointment(tx, { ...planned, personId: artist.userId });
+    await announceAppointment(tx, entry);
+    return entry;
   });
 }
 

@@ -10,10 +10,9 @@ import { calendarEntries } from '../../database/schema/calendar.ts';
 import { offeredDates, submissions } from '../../database/schema/projects.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
 import { citiesOf, isSameCity } from '../../workplaces/workplace.ts';
-import { bookSubmission, depositFor, fromSubmission } from '../appointments/appointments.ts';
+import { bookSubmission } from '../appointments/appointments.ts';
 import { giveUp } from '../lifecycle/giving-up.ts';
 import { forArtist, lockSubmission, tellArtist, type LockedSubmission } from '../locked-submission.ts';
-import { newestProposal } from '../offered-dates.ts';
 import { checkMove } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 import { changeCause, offerCause } from '../undo.ts';
@@ -67,17 +66,9 @@ async function takeDate(
   await tx.update(offeredDates).set({ status: 'CHOSEN' }).where(thisDate);
   await cancelQueued(tx, offerCause(dateId));
 
-  const proposal = await newestProposal(tx, submission.id);
-  const deposit = await depositFor(tx, locked, proposal);
-  await bookSubmission(tx, locked, 'CLIENT', {
-    ...fromSubmission(locked, proposal),
-    ...deposit,
-    startsAt,
-    endsAt,
-    offeredDateId: dateId,
-    status: deposit.depositState === 'DUE' ? 'PENDING' : 'CONFIRMED',
-  });
-  const dueCents = deposit.depositState === 'DUE' ? deposit.depositCents : undefined;
+  const chosen = { startsAt, endsAt, offeredDateId: dateId };
+  const { depositState, depositCents } = await bookSubmission(tx, locked, 'CLIENT', chosen);
+  const dueCents = depositState === 'DUE' ? depositCents : undefined;
   const data = { ...forArtist(locked), what: 'DATE' as const, startsAt, dueCents };
   await tellArtist(tx, locked, { template: 'client-reply', data });
 }
