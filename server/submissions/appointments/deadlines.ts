@@ -49,9 +49,6 @@ export async function releaseUnpaidDates(db: Database): Promise<void> {
   }
 }
 
-/** Deduplication key: the client gets only one reminder of a deposit. */
-const reminderKey = (entryId: string) => `deposit-reminder:${entryId}`;
-
 /**
  * No reminder is sent this soon after the client was notified of the deposit. If this were longer, a reminder of a
  * 24-hour deadline could come too late, as none are sent at night.
@@ -91,7 +88,7 @@ export function remindOfDeposits(db: Database): Promise<void> {
     sql`greatest(${createdAt}, ${toldAt}) <= ${isoNow(-JUST_TOLD)}`,
     isNotNotified(db, sql`'deposit-reminder:' || ${id}`),
   );
-  return notifyEach(db, isSoon, (tx, entry) => remindOfDeposit(tx, entry, reminderKey(entry.id)));
+  return notifyEach(db, isSoon, (tx, entry) => remindOfDeposit(tx, entry, `deposit-reminder:${entry.id}`));
 }
 
 /** How long before the deadline artists are warned. It spans a night, as warnings only go out by day. */
