@@ -1,5 +1,5 @@
 /** When people can work in a studio, given its opening hours, their own hours and a guest's stay. */
-import { eq, sql } from 'drizzle-orm';
+import { eq, getTableColumns, sql } from 'drizzle-orm';
 import type { BookingConflict, HoursRule } from '../../contract/shared.ts';
 import { toDateKey } from '../../src/app/domain/dates/day-keys.ts';
 import { formatMinutes } from '../../src/app/domain/dates/times.ts';
@@ -20,12 +20,8 @@ interface Plan extends Stay {
   readonly isHere: boolean | null;
 }
 
-export interface StudioTimes {
-  readonly id: string;
+export interface StudioTimes extends Omit<typeof studios.$inferSelect, 'timezone'> {
   readonly zone: string;
-  readonly hasStations: boolean;
-  /** Whether the desk's list of artists for a request begins with the best match. */
-  readonly suggestsArtists: boolean;
   readonly hours: readonly HoursRule[];
   /** Days on which guests are in the studio, keyed by user id. Other members have no entry. */
   readonly stays: Readonly<Record<string, readonly Stay[]>>;
@@ -33,7 +29,8 @@ export interface StudioTimes {
   readonly plans: Readonly<Record<string, readonly Plan[]>>;
 }
 
-export async function readStudio(db: Database, studioId: string): Promise<StudioTimes | null> {
+export async function readStudio(db: Database, studioId: string): Promise<StudioTimes> {
+  const { timezone, ...columns } = getTableColumns(studios);
   const { weekday, startMin, endMin } = studioHours;
   const hours = sql`(
     SELECT coalesce(json_agg(json_build_object('weekday', ${weekday}, 'startMin', ${startMin}, 'endMin', ${endMin})), '[]')
@@ -68,17 +65,15 @@ export async function readStudio(db: Database, studioId: string): Promise<Studio
     WHERE ${studioMembers.studioId} = ${studios.id} AND ${isActiveMember})`;
   const [studio] = await db
     .select({
-      id: studios.id,
-      zone: studios.timezone,
-      hasStations: studios.stationsEnabled,
-      suggestsArtists: studios.autoSuggestArtist,
+      ...columns,
+      zone: timezone,
       hours: sql<HoursRule[]>`${hours}`,
       stays: sql<Record<string, Stay[]>>`${stays}`,
       plans: sql<Record<string, Plan[]>>`${plans}`,
     })
     .from(studios)
     .where(eq(studios.id, studioId));
-  return studio ?? null;
+  return studio;
 }
 
 /**
@@ -155,8 +150,8 @@ export async function readStudioCalendar(
   return {
     studio,
     people: await readCalendars(db, personIds, span),
-    occupancies: studio.hasStations ? await readOccupancy(db, studio.id, span) : [],
-    chairs: studio.hasStations ? places.filter(({ active }) => active).map(({ id }) => id) : [],
+    occupancies: studio.stationsEnabled ? await readOccupancy(db, studio.id, span) : [],
+    chairs: studio.stationsEnabled ? places.filter(({ active }) => active).map(({ id }) => id) : [],
     stationNames: new Map(places.map(({ id, name }) => [id, name])),
   };
 }
@@ -243,7 +238,6 @@ export async function studioClashes(
   planned: StudioSession,
 ): Promise<BookingConflict[]> {
   const studio = await readStudio(tx, studioId);
-  if (!studio) return [];
   return studioConflicts(await readStudioCalendar(tx, studio, [planned.personId], spanOf(planned)), planned);
 }
 

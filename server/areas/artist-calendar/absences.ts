@@ -31,7 +31,7 @@ export async function missedSessions(db: Database, artist: ArtistRef, where?: SQ
   const studioIds = new Set(coming.flatMap((session) => session.studioId ?? []));
   const studios = await Promise.all([...studioIds].map((each) => readStudio(db, each)));
   const isElsewhere = (session: EntryRow) =>
-    studios.some((studio) => studio?.id === session.studioId && isAbsent(studio, userId, spanOf(session)));
+    studios.some((studio) => studio.id === session.studioId && isAbsent(studio, userId, spanOf(session)));
   // Ignore the journey for which an appointment was agreed: another one may take the artist elsewhere that day.
   const places = await checkPlaces(
     db,

@@ -83,7 +83,7 @@ export async function readGapCandidates(
     .map(({ submission, project, name, studioId }, index): CandidateRequest => {
       const { title, zoneSlugs, styleSlugs, sizeCm } = project;
       const minutes = neededMinutes({ ...proposalOf.get(submission.id), sizeCm }, longest);
-      const studio = studios.find((each) => each?.id === studioId);
+      const studio = studios.find((each) => each.id === studioId);
       return {
         submissionId: submission.id,
         client: shortClient(name),

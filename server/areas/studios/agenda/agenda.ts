@@ -2,13 +2,13 @@ import { and, asc, eq, sql } from 'drizzle-orm';
 import type { AgendaEntry, StudioCalendar, StudioCalendarQuery } from '../../../../contract/studio-agenda.ts';
 import type { Member } from '../../../auth/access.ts';
 import { instantOf } from '../../../base/clock.ts';
-import { HttpError } from '../../../base/errors.ts';
 import { readGuestStations } from '../../../calendar/chair-occupancy.ts';
 import { spanOfDays } from '../../../calendar/days.ts';
 import type { Span } from '../../../calendar/spans.ts';
+import { readStudio } from '../../../calendar/studio-times.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
-import { stations, studioMembers, studios } from '../../../database/schema/studios.ts';
+import { stations, studioMembers } from '../../../database/schema/studios.ts';
 import { isActiveMember, memberName, tattoosHere } from '../../../workplaces/members.ts';
 import { readStudioEntries, type StudioEntry } from './studio-entries.ts';
 
@@ -21,9 +21,8 @@ export async function readAgenda(
   { view, from, groupBy, memberId }: StudioCalendarQuery,
 ): Promise<StudioCalendar> {
   const { studioId, permissions } = member;
-  const [studio] = await db.select().from(studios).where(eq(studios.id, studioId));
-  if (!studio) throw new HttpError('NOT_FOUND');
-  const { stationsEnabled, sharedCalendar, timezone } = studio;
+  const studio = await readStudio(db, studioId);
+  const { stationsEnabled, sharedCalendar } = studio;
   const seesColleagues = !permissions.ownOnly || (permissions.banco && sharedCalendar);
   const people = (await readPeople(db, studioId)).filter(
     (person) =>
@@ -33,9 +32,9 @@ export async function readAgenda(
   const chairOf = ({ stationId }: Pick<AgendaEntry, 'stationId'>) =>
     stationsEnabled ? chairs.find(({ id }) => id === stationId) : null;
 
-  const span = spanOfDays(timezone, from, view === 'week' ? 7 : 1);
+  const span = spanOfDays(studio.zone, from, view === 'week' ? 7 : 1);
   const personIds = people.map(({ userId }) => userId);
-  const { entries: taken, timeOff } = await readStudioEntries(db, studioId, personIds, span);
+  const { entries: taken, timeOff } = await readStudioEntries(db, studio, personIds, span);
   const isSeen = ({ personId }: StudioEntry) =>
     // The desk also sees the appointments of former members.
     personIds.includes(personId) || !(permissions.ownOnly || memberId);

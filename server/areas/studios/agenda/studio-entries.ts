@@ -8,10 +8,10 @@ import { overlap, spanOf, subtract, type Span } from '../../../calendar/spans.ts
 import {
   bookableTimes,
   isAbsent,
-  readStudio,
   readStudioCalendar,
   studioConflicts,
   type StudioCalendar,
+  type StudioTimes,
 } from '../../../calendar/studio-times.ts';
 import type { Database } from '../../../database/connect.ts';
 import { users } from '../../../database/schema/accounts.ts';
@@ -38,14 +38,12 @@ export interface StudioEntry extends Omit<Session, 'forced' | 'placeLost'> {
  */
 export async function readStudioEntries(
   db: Database,
-  studioId: string,
+  studio: StudioTimes,
   personIds: readonly string[],
   span: Span,
 ): Promise<{ entries: StudioEntry[]; timeOff: Map<string, Span[]> }> {
-  const studio = await readStudio(db, studioId);
-  if (!studio) return { entries: [], timeOff: new Map() };
   const calendar = await readStudioCalendar(db, studio, personIds, span);
-  const sessions = await readSessions(db, studioId, span);
+  const sessions = await readSessions(db, studio.id, span);
   const known = new Set<string | null>(sessions.map(({ id }) => id));
   const appointments = sessions.map(({ forced, placeLost, ...session }): StudioEntry => {
     const conflict = placeLost || isDouble(calendar, session) || (forced && breaksRules(calendar, session));

@@ -3,7 +3,6 @@ import type { CounterBusy, CounterFree, CounterSnapshot } from '../../../../cont
 import { shortClient } from '../../../../src/app/domain/short-texts.ts';
 import type { Member } from '../../../auth/access.ts';
 import { instantOf, NEVER } from '../../../base/clock.ts';
-import { HttpError } from '../../../base/errors.ts';
 import { keepsOut, type Occupancy, readOccupancy } from '../../../calendar/chair-occupancy.ts';
 import type { Day } from '../../../calendar/days.ts';
 import { readCalendars, type Taken } from '../../../calendar/person-calendar.ts';
@@ -16,7 +15,6 @@ import { openingNow, presenceOf, seat } from './presence.ts';
 
 export async function readCounter(db: Database, member: Member): Promise<CounterSnapshot> {
   const studio = await readStudio(db, member.studioId);
-  if (!studio) throw new HttpError('NOT_FOUND');
   const now = Date.now();
   const { rest, days, isOpen } = openingNow(studio, now);
   const answer = {
@@ -29,7 +27,7 @@ export async function readCounter(db: Database, member: Member): Promise<Counter
 
   const [{ available, busy }, chairs] = await Promise.all([
     readTeam(db, studio, rest, days),
-    studio.hasStations ? readChairs(db, studio.id, rest) : [],
+    studio.stationsEnabled ? readChairs(db, studio.id, rest) : [],
   ]);
   const freeFor = ({ userId }: Available) =>
     chairs.flatMap((chair) => {

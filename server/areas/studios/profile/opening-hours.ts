@@ -38,7 +38,7 @@ export async function saveOpeningHours(
 /** Counts the studio's upcoming appointments that aren't completely within its opening hours. */
 export async function countOutsideHours(db: Database, studioId: string): Promise<number> {
   const studio = await readStudio(db, studioId);
-  if (!studio?.hours.length) return 0;
+  if (!studio.hours.length) return 0;
   const start = Date.now();
   const coming = (await readSessions(db, studioId, { start }))
     .map(spanOf)

@@ -130,7 +130,6 @@ export async function readCandidates(
   project: ProjectRow,
 ): Promise<AssignCandidate[]> {
   const studio = await readStudio(db, studioId);
-  if (!studio) return [];
   const { zone, people } = await readAssignableMembers(db, studio);
   const wish = prepareWish(project);
   const refusals = await readRefusals(db, project.id);
@@ -139,7 +138,7 @@ export async function readCandidates(
     const rating = rate(project, wish, person, zone);
     return refusal ? { ...rating, score: -1, fit: 'LOW' as const, checks: [refusal] } : rating;
   });
-  if (studio.suggestsArtists) {
+  if (studio.autoSuggestArtist) {
     rated.sort((one, other) => RANK[one.fit] - RANK[other.fit] || other.score - one.score);
   }
   return rated.map(({ score, ...candidate }) => candidate);

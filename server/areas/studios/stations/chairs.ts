@@ -16,33 +16,26 @@ interface ChairDay {
 /** How many days ahead to look for a free day. */
 const DAYS_AHEAD = 28;
 
-/** Returns the state of these stations on `day`, keyed by station id. The default is today. */
+/** Returns a function for the state of each station on `day`. The default is today. */
 export async function chairsOn(
   db: Database,
   studioId: string,
-  stationIds: readonly string[],
   day?: DateKey,
-): Promise<Map<string, ChairDay>> {
+): Promise<(stationId: string) => ChairDay> {
   const studio = await readStudio(db, studioId);
-  if (!studio) return new Map();
   const { zone, hours } = studio;
   const span = spanOfDays(zone, day ?? toDateKey(zone, Date.now()), DAYS_AHEAD);
   const days = daysOf(zone, span);
   const open = days.filter((day) => !hours.length || hoursOn(studio, day));
   const occupancies = await readOccupancy(db, studioId, span);
-  return new Map(
-    stationIds.map((id) => {
-      const here = occupancies.filter(({ stationId }) => stationId === id);
-      const onDay = (day: Day) => here.filter((occupancy) => overlap(occupancy, day));
-      const now = onDay(days[0]);
-      return [
-        id,
-        {
-          isTaken: now.length > 0,
-          occupants: [...new Set(now.flatMap(({ who }) => who ?? []))],
-          nextFreeDate: open.find((day) => !onDay(day).length)?.key ?? null,
-        },
-      ];
-    }),
-  );
+  return (id) => {
+    const here = occupancies.filter(({ stationId }) => stationId === id);
+    const onDay = (day: Day) => here.filter((occupancy) => overlap(occupancy, day));
+    const now = onDay(days[0]);
+    return {
+      isTaken: now.length > 0,
+      occupants: [...new Set(now.flatMap(({ who }) => who ?? []))],
+      nextFreeDate: open.find((day) => !onDay(day).length)?.key ?? null,
+    };
+  };
 }

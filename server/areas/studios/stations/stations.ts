@@ -26,11 +26,10 @@ export async function readStations(
     .from(stations)
     .where(and(eq(stations.studioId, studioId), where))
     .orderBy(stations.position, stations.name);
-  const ids = rows.map(({ id }) => id);
-  const chairs = await chairsOn(db, studioId, ids, day);
+  const chairOf = await chairsOn(db, studioId, day);
   const regulars = Map.groupBy(await readRegulars(db, studioId), ({ stationId }) => stationId);
   return rows.map((station) => {
-    const { isTaken, occupants = [], nextFreeDate = null } = chairs.get(station.id) ?? {};
+    const { isTaken, occupants, nextFreeDate } = chairOf(station.id);
     const habitualMembers = regulars.get(station.id) ?? [];
     const [first, ...others] = habitualMembers;
     return {

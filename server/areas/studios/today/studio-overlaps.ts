@@ -55,7 +55,7 @@ export async function comingConflicts(db: Database, studio: StudioTimes): Promis
  * Matches the appointments that can have a conflict: those saved despite one, those that overlap such an
  * appointment of the same artist, those without a station, and those at a station reserved for a guest.
  */
-function mayOverlap(db: Database, { id: studioId, hasStations }: StudioTimes): SQL | undefined {
+function mayOverlap(db: Database, { id: studioId, stationsEnabled }: StudioTimes): SQL | undefined {
   const { personId, stationId, span, forced } = calendarEntries;
   const other = alias(calendarEntries, 'other');
   const elsewhere = db
@@ -76,7 +76,7 @@ function mayOverlap(db: Database, { id: studioId, hasStations }: StudioTimes): S
   return or(
     forced,
     exists(elsewhere),
-    hasStations ? or(isNull(stationId), inArray(stationId, promised)) : undefined,
+    stationsEnabled ? or(isNull(stationId), inArray(stationId, promised)) : undefined,
   );
 }
 

@@ -11,7 +11,6 @@ import { daysBetweenInstants } from '../../../../src/app/domain/dates/days-ago.t
 import { firstWord, formatShortName, shortClient } from '../../../../src/app/domain/short-texts.ts';
 import type { Member } from '../../../auth/access.ts';
 import { DAY, instantOf, isoNow, MINUTE } from '../../../base/clock.ts';
-import { HttpError } from '../../../base/errors.ts';
 import { daysOf, type Day } from '../../../calendar/days.ts';
 import { neededMinutes } from '../../../calendar/needed-time.ts';
 import { intersect, spanOf, type Span } from '../../../calendar/spans.ts';
@@ -26,7 +25,7 @@ import { stylesOf, zonesOf } from '../../../catalog/values.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import { projects, studioRequests, submissions } from '../../../database/schema/projects.ts';
-import { studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
+import { studioGuests, studioMembers } from '../../../database/schema/studios.ts';
 import { publicImageUrl } from '../../../media/images.ts';
 import { wantsDate } from '../../../submissions/stages.ts';
 import { isActiveMember, memberName, memberStyles, tattoosHere } from '../../../workplaces/members.ts';
@@ -37,37 +36,34 @@ import { HAS_ACCEPTED, isAboutToCome } from '../team/guests.ts';
 import { freeChairs } from './free-chairs.ts';
 import { comingConflicts } from './studio-overlaps.ts';
 
-type StudioRow = typeof studios.$inferSelect;
 type Card = StudioAttentionCard;
 
 export async function readToday(db: Database, member: Member): Promise<StudioOverview> {
-  const [studio] = await db.select().from(studios).where(eq(studios.id, member.studioId));
-  const times = await readStudio(db, member.studioId);
-  if (!studio || !times) throw new HttpError('NOT_FOUND');
+  const studio = await readStudio(db, member.studioId);
   const now = Date.now();
-  const [today] = daysOf(studio.timezone, { start: now, end: now + 1 });
+  const [today] = daysOf(studio.zone, { start: now, end: now + 1 });
   const people = await readPeople(db, studio.id);
   const answer = {
     studio: { name: studio.name },
     date: today.key,
-    roster: await rosterOf(db, times, people, today),
+    roster: await rosterOf(db, studio, people, today),
   };
   if (member.permissions.ownOnly) return { ...answer, attention: [], space: null };
 
   const unassigned = await readUnassigned(db, eq(studioRequests.studioId, studio.id));
   const queue = unassigned.filter(({ declinedAt }) => !declinedAt);
-  const stale = staleCard(queue, studio.timezone);
+  const stale = staleCard(queue, studio.zone);
   return {
     ...answer,
     attention: [
       ...stale,
       ...unassigned.filter(({ declinedAt }) => declinedAt).map(declinedCard),
       ...(await unansweredCards(db, studio)),
-      ...(await conflictCards(db, times)),
+      ...(await conflictCards(db, studio)),
       ...(queue.length > stale.length ? [queueCard(queue.length, studio.autoSuggestArtist)] : []),
       ...(member.permissions.guests && studio.guestManagement ? await guestCards(db, studio) : []),
     ],
-    space: studio.stationsEnabled ? await spaceIn(db, times, queue) : null,
+    space: studio.stationsEnabled ? await spaceIn(db, studio, queue) : null,
   };
 }
 
@@ -169,11 +165,11 @@ function declinedCard({ id, project, artistName }: Waiting): Card {
 }
 
 /** A card for each artist who hasn't responded for days, about the request that has waited longest. */
-async function unansweredCards(db: Database, { id: studioId, timezone }: StudioRow): Promise<Card[]> {
+async function unansweredCards(db: Database, { id: studioId, zone }: StudioTimes): Promise<Card[]> {
   const unanswered = await readUnanswered(db, eq(studioRequests.studioId, studioId));
   const ofArtists = Map.groupBy(unanswered, ({ artist }) => artist.id);
   return [...ofArtists.values()].map(([{ id, since, project, artist }]) => {
-    const days = daysBetweenInstants(since, Date.now(), timezone);
+    const days = daysBetweenInstants(since, Date.now(), zone);
     const data = { requestId: id, artistName: artist.name, days, ...workOf(project) };
     return card('UNANSWERED', id, { tone: 'amber', target: 'REQUESTS', data });
   });
@@ -215,7 +211,7 @@ async function conflictCards(db: Database, studio: StudioTimes): Promise<Card[]>
 /** Undefined unless all names are known. */
 const pairOf = (names: string[]) => (names.every(Boolean) ? names : undefined);
 
-async function guestCards(db: Database, { id: studioId, timezone }: StudioRow): Promise<Card[]> {
+async function guestCards(db: Database, { id: studioId, zone }: StudioTimes): Promise<Card[]> {
   const { id, startsAt } = studioGuests;
   const coming = await db
     .select({ id, startsAt, name: studioGuests.name, accepted: HAS_ACCEPTED })
@@ -223,7 +219,7 @@ async function guestCards(db: Database, { id: studioId, timezone }: StudioRow): 
     .where(and(eq(studioGuests.studioId, studioId), isAboutToCome()))
     .orderBy(startsAt);
   return coming.map(({ id, startsAt, name: guestName, accepted }) => {
-    const days = daysBetweenInstants(Date.now(), startsAt, timezone);
+    const days = daysBetweenInstants(Date.now(), startsAt, zone);
     return card('GUEST_ARRIVING', id, {
       tone: 'grey',
       target: 'GUESTS',
