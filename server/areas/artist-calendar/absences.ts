@@ -1,13 +1,13 @@
-import { and, eq, type SQL } from 'drizzle-orm';
+import type { SQL } from 'drizzle-orm';
 import type { ArtistRef } from '../../auth/person.ts';
 import { daysOf } from '../../calendar/days.ts';
-import { beginsWithin, isLiveBooking, type EntryRow } from '../../calendar/entries.ts';
+import type { EntryRow } from '../../calendar/entries.ts';
 import { spanOf } from '../../calendar/spans.ts';
 import { isAbsent, readStudio } from '../../calendar/studio-times.ts';
 import { readDaysOff } from '../../calendar/working-week.ts';
 import type { Database } from '../../database/connect.ts';
-import { calendarEntries } from '../../database/schema/calendar.ts';
 import { checkPlaces, placeLine } from '../../workplaces/workplace.ts';
+import { comingSessions } from './agenda.ts';
 
 /**
  * Returns upcoming appointments that the artist is going to miss: on a day off, absent from the studio, or working
@@ -16,12 +16,7 @@ import { checkPlaces, placeLine } from '../../workplaces/workplace.ts';
  */
 export async function missedSessions(db: Database, artist: ArtistRef, where?: SQL) {
   const { userId, timezone } = artist;
-  const { personId, startsAt } = calendarEntries;
-  const coming = await db
-    .select()
-    .from(calendarEntries)
-    .where(and(eq(personId, userId), isLiveBooking, beginsWithin({ start: Date.now() }), where))
-    .orderBy(startsAt);
+  const coming = await comingSessions(db, userId, where);
   if (!coming.length) return [];
   const daysOff = await readDaysOff(db, artist);
   const isOff = (session: EntryRow) =>

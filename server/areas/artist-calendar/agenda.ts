@@ -1,10 +1,10 @@
 /** Counts and lists appointments and empty guest spot days, for the overviews of artists and studios. */
-import { and, eq } from 'drizzle-orm';
+import { and, eq, type SQL } from 'drizzle-orm';
 import { toDateKey, type DateKey } from '../../../src/app/domain/dates/day-keys.ts';
 import type { ArtistRef } from '../../auth/person.ts';
 import { freeTime } from '../../calendar/availability.ts';
 import { daysOf } from '../../calendar/days.ts';
-import { beginsWithin, isBooking, isLiveBooking } from '../../calendar/entries.ts';
+import { beginsWithin, isBooking, isLiveBooking, type EntryRow } from '../../calendar/entries.ts';
 import { publishedSlots } from '../../calendar/open-slots.ts';
 import { overlap, type Span } from '../../calendar/spans.ts';
 import type { Database } from '../../database/connect.ts';
@@ -20,10 +20,17 @@ export function countAppointments(db: Database, personId: string, span: Span): P
   );
 }
 
+const isComing = (personId: string, where?: SQL) =>
+  and(eq(calendarEntries.personId, personId), isLiveBooking, beginsWithin({ start: Date.now() }), where);
+
+/** Returns a person's upcoming appointments, earliest first. */
+export function comingSessions(db: Database, personId: string, where?: SQL): Promise<EntryRow[]> {
+  return db.select().from(calendarEntries).where(isComing(personId, where)).orderBy(calendarEntries.startsAt);
+}
+
 /** Counts a person's upcoming appointments in a studio. */
 export function countComing(db: Database, personId: string, studioId: string): Promise<number> {
-  const theirs = and(eq(calendarEntries.personId, personId), eq(calendarEntries.studioId, studioId));
-  return db.$count(calendarEntries, and(theirs, isLiveBooking, beginsWithin({ start: Date.now() })));
+  return db.$count(calendarEntries, isComing(personId, eq(calendarEntries.studioId, studioId)));
 }
 
 /** Returns the days of the artist's guest spots that have free time, but no appointments or open slots yet. */

@@ -10,20 +10,19 @@ import { DAY, isPast, isoNow } from '../../base/clock.ts';
 import { isCalendarFull } from '../../calendar/availability.ts';
 import { bookedClient } from '../../calendar/client-name.ts';
 import { daysOf } from '../../calendar/days.ts';
-import { beginsWithin, isLiveBooking, type EntryRow } from '../../calendar/entries.ts';
+import type { EntryRow } from '../../calendar/entries.ts';
 import { claimedSlots } from '../../calendar/open-slots.ts';
 import { readWeek } from '../../calendar/working-week.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
-import { calendarEntries } from '../../database/schema/calendar.ts';
 import { submissions } from '../../database/schema/projects.ts';
 import { dateLostAt, deadlineOf, isDepositDue } from '../../submissions/deposits.ts';
 import { choosableDates } from '../../submissions/offered-dates.ts';
 import { isBookedElsewhere } from '../../submissions/stages.ts';
 import { isLate, WAITS_SINCE } from '../../submissions/waiting-clients.ts';
 import { missedSessions } from '../artist-calendar/absences.ts';
-import { countAppointments, emptyGuestDays } from '../artist-calendar/agenda.ts';
+import { comingSessions, countAppointments, emptyGuestDays } from '../artist-calendar/agenda.ts';
 import { unreadConversations } from './conversations.ts';
 import { byFit } from './order.ts';
 import { readRequests, type RatedRequest } from './records.ts';
@@ -46,12 +45,12 @@ export async function readToday(
   const ahead = { start: today.start, end: today.start + GUEST_DAYS * DAY };
   const [settings] = await db.select().from(artistSettings).where(eq(artistSettings.artistId, id));
   const tabs = await readTabs(db, id);
-  const dates = await datesToConfirm(db, artist);
-  const [requests, missed, moves, claims, books, guestDays, holds, appointmentsToday, week, conversations] =
+  const coming = await comingSessions(db, userId);
+  const dates = datesToConfirm(artist, coming);
+  const [requests, missed, claims, books, guestDays, holds, appointmentsToday, week, conversations] =
     await Promise.all([
       waitingRequests(db, id, tabs),
       missedSessions(db, artist),
-      movesAsked(db, artist),
       claimCards(db, artist),
       booksCards(db, artist, settings),
       emptyGuestDays(db, artist, ahead),
@@ -62,7 +61,7 @@ export async function readToday(
     ]);
   const cards = [
     ...missed.map((session) => sessionCard(artist, session, 'CLIENT_WHILE_AWAY', 'red')),
-    ...moves,
+    ...movesAsked(artist, coming),
     ...requests.late,
     ...requests.started,
     ...dates.urgent,
@@ -168,24 +167,12 @@ function requestCard({ details, record, fit }: RatedRequest, zone: string): Card
  * Appointments that clients have asked to move, until the artist moves them or writes to the client. Without
  * a conversation, the artist can instead note that the date stays.
  */
-async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
-  const { id, personId, startsAt, clientName, clientGone, submissionId, rescheduleRequestedAt } =
-    calendarEntries;
-  const asked = await db
-    .select({ id, startsAt, clientName, clientGone, submissionId, text: calendarEntries.rescheduleText })
-    .from(calendarEntries)
-    .where(
-      and(
-        eq(personId, artist.userId),
-        isLiveBooking,
-        isNotNull(rescheduleRequestedAt),
-        beginsWithin({ start: Date.now() }),
-      ),
-    )
-    .orderBy(startsAt);
-  return asked.map(({ clientGone, text, ...session }) => {
-    const hasThread = session.submissionId && !clientGone;
-    const card = sessionCard(artist, session, 'MOVE_ASKED', 'amber', { text: text ?? undefined });
+function movesAsked(artist: ArtistRef, coming: readonly EntryRow[]): Card[] {
+  const asked = coming.filter((session) => session.rescheduleRequestedAt);
+  return asked.map((session) => {
+    const hasThread = session.submissionId && !session.clientGone;
+    const data = { text: session.rescheduleText ?? undefined };
+    const card = sessionCard(artist, session, 'MOVE_ASKED', 'amber', data);
     return { ...card, alt: hasThread ? null : 'KEEP_DATE' };
   });
 }
@@ -195,32 +182,20 @@ async function movesAsked(db: Database, artist: ArtistRef): Promise<Card[]> {
  * start within a day, or whose deposit is due by then (`urgent`), come before new requests. The others may
  * only just have been chosen.
  */
-async function datesToConfirm(
-  db: Database,
+function datesToConfirm(
   artist: ArtistRef,
-): Promise<Record<'urgent' | 'patient', Card[]>> {
-  const { personId, status, placeLost, startsAt } = calendarEntries;
-  const dates = await db
-    .select()
-    .from(calendarEntries)
-    .where(
-      and(
-        eq(personId, artist.userId),
-        isLiveBooking,
-        eq(status, 'PENDING'),
-        // Those that have to be moved have a card of their own.
-        eq(placeLost, false),
-        beginsWithin({ start: Date.now() }),
-      ),
-    )
-    .orderBy(startsAt);
+  coming: readonly EntryRow[],
+): Record<'urgent' | 'patient', Card[]> {
   const endOf = (date: EntryRow) => deadlineOf(date) ?? date.startsAt;
   const cardOf = (date: EntryRow) =>
     sessionCard(artist, date, isDepositDue(date) ? 'DEPOSIT_DUE' : 'UNCONFIRMED', 'amber', {
       lostAt: dateLostAt(date),
     });
   const isUrgent = (date: EntryRow) => isPast(endOf(date), -DAY);
-  dates.sort((one, other) => Date.parse(endOf(one)) - Date.parse(endOf(other)));
+  const dates = coming
+    // Those that have to be moved have a card of their own.
+    .filter(({ status, placeLost }) => status === 'PENDING' && !placeLost)
+    .sort((one, other) => Date.parse(endOf(one)) - Date.parse(endOf(other)));
   return {
     urgent: dates.filter(isUrgent).map(cardOf),
     patient: dates.filter((date) => !isUrgent(date)).map(cardOf),
