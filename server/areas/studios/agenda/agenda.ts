@@ -9,7 +9,7 @@ import { readStudio } from '../../../calendar/studio-times.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import { stations, studioMembers } from '../../../database/schema/studios.ts';
-import { isActiveMember, memberName, tattoosHere } from '../../../workplaces/members.ts';
+import { isActiveMember, memberName, memberStyles, tattoosHere } from '../../../workplaces/members.ts';
 import { readStudioEntries, type StudioEntry } from './studio-entries.ts';
 
 const UNNAMED = { kind: 'BLOCK', clientName: null, title: null, conflict: false } as const;
@@ -126,6 +126,8 @@ export async function readPeople(db: Database, studioId: string) {
       memberId: studioMembers.id,
       userId: studioMembers.userId,
       name: memberName,
+      styleSlugs: memberStyles,
+      photoUrl: artists.logoUrl,
       bookable: sql<boolean>`${tattoosHere}`,
     })
     .from(studioMembers)

@@ -25,11 +25,11 @@ import { stylesOf, zonesOf } from '../../../catalog/values.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
 import { projects, studioRequests, submissions } from '../../../database/schema/projects.ts';
-import { studioGuests, studioMembers } from '../../../database/schema/studios.ts';
+import { studioGuests } from '../../../database/schema/studios.ts';
 import { publicImageUrl } from '../../../media/images.ts';
 import { wantsDate } from '../../../submissions/stages.ts';
-import { isActiveMember, memberName, memberStyles, tattoosHere } from '../../../workplaces/members.ts';
 import { MIN_GAP_MINUTES } from '../../artist-calendar/gaps.ts';
+import { readPeople } from '../agenda/agenda.ts';
 import { hasExcellentFit, readAssignableMembers, type AssignableMembers } from '../requests/candidates.ts';
 import { readUnanswered, readUnassigned } from '../requests/waiting-requests.ts';
 import { HAS_ACCEPTED, isAboutToCome } from '../team/guests.ts';
@@ -42,11 +42,10 @@ export async function readToday(db: Database, member: Member): Promise<StudioOve
   const studio = await readStudio(db, member.studioId);
   const now = Date.now();
   const [today] = daysOf(studio.zone, { start: now, end: now + 1 });
-  const people = await readPeople(db, studio.id);
   const answer = {
     studio: { name: studio.name },
     date: today.key,
-    roster: await rosterOf(db, studio, people, today),
+    roster: await rosterOf(db, studio, today),
   };
   if (member.permissions.ownOnly) return { ...answer, attention: [], space: null };
 
@@ -69,38 +68,15 @@ export async function readToday(db: Database, member: Member): Promise<StudioOve
 
 // Who works today
 
-type Person = Awaited<ReturnType<typeof readPeople>>[number];
-
-async function readPeople(db: Database, studioId: string) {
-  const rows = await db
-    .select({
-      memberId: studioMembers.id,
-      userId: studioMembers.userId,
-      name: memberName,
-      styleSlugs: memberStyles,
-      photoUrl: artists.logoUrl,
-    })
-    .from(studioMembers)
-    .leftJoin(artists, eq(artists.userId, studioMembers.userId))
-    .where(and(eq(studioMembers.studioId, studioId), isActiveMember, tattoosHere));
-  return rows.flatMap(({ userId, styleSlugs, ...person }) =>
-    userId ? { ...person, userId, styles: stylesOf(styleSlugs) } : [],
-  );
-}
-
-async function rosterOf(
-  db: Database,
-  studio: StudioTimes,
-  people: readonly Person[],
-  today: Day,
-): Promise<RosterEntry[]> {
+async function rosterOf(db: Database, studio: StudioTimes, today: Day): Promise<RosterEntry[]> {
+  const people = (await readPeople(db, studio.id)).filter(({ bookable }) => bookable);
   const userIds = people.map(({ userId }) => userId);
   const { occupancies, stationNames, ...calendar } = await readStudioCalendar(db, studio, userIds, today);
   // Use local time, because the day may be 23 or 25 hours long when the clocks change.
   const minuteOf = (time: number) =>
     time >= today.end ? DAY_MIN : minutesOfDay(studio.zone, Math.max(time, today.start));
 
-  const entries = people.flatMap(({ userId, photoUrl, ...known }): RosterEntry[] => {
+  const entries = people.flatMap(({ userId, photoUrl, styleSlugs, ...known }): RosterEntry[] => {
     const person = calendar.people.get(userId);
     const there = person ? timesThere(studio, userId, person, [today]) : [];
     if (!person || !there.length) return [];
@@ -110,6 +86,7 @@ async function rosterOf(
     return [
       {
         ...known,
+        styles: stylesOf(styleSlugs),
         photoUrl: publicImageUrl(photoUrl),
         station: station ? { name: station } : null,
         startMin: keepsHours ? minuteOf(Math.min(...there.map(({ start }) => start))) : null,
