@@ -20,14 +20,9 @@ export async function readBooks(db: Database, artistId: string): Promise<BooksSe
 
 export function toBooks(settings: SettingsRow): BooksSettings {
   return {
+    ...settings,
     status: booksStatus(settings),
     until: settings.booksUntil,
-    requestLimit: settings.requestLimit,
-    closeAtLimit: settings.closeAtLimit,
-    autoCloseWhenFull: settings.autoCloseWhenFull,
-    autoCloseHorizonDays: settings.autoCloseHorizonDays,
-    nextOpeningAt: settings.nextOpeningAt,
-    flashWhenBooksClosed: settings.flashWhenBooksClosed,
     notifyFollowers: !settings.smartRulesOff.includes('BOOKS_OPENING'),
   };
 }

@@ -50,32 +50,20 @@ export async function readProfile(
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(eq(artists.id, id));
   const portfolioCount = await db.$count(portfolioItems, eq(portfolioItems.artistId, id));
-  const { slug, published, timezone, displayName, city, studioName, bio, lookingForText, languages } = page;
-  const { instagram, publicEmail, website, showPublicEmail, workMode } = page;
   return {
-    slug,
-    publicUrl: `${webOrigin}/artisti/${slug}`,
-    published,
+    ...page,
+    publicUrl: `${webOrigin}/artisti/${page.slug}`,
     missing: missingOf(page, portfolioCount),
-    timezone,
-    displayName,
-    city,
-    studioName,
-    bio,
-    lookingForText,
-    languages,
     logoUrl: publicImageUrl(page.logoUrl),
     coverUrl: publicImageUrl(page.coverUrl),
-    socials: { instagram, publicEmail, website },
-    showPublicEmail,
+    socials: page,
     stylesMain: stylesOf(page.styleSlugs),
     stylesSecondary: stylesOf(page.secondaryStyleSlugs),
     books: { status: booksStatus(books), nextOpeningAt: books.nextOpeningAt },
     next: (await nextAvailability(db, [id])).get(id)?.hint ?? null,
     portfolioCount,
     flashAvailable: await db.$count(flashDesigns, and(eq(flashDesigns.artistId, id), isDesignFree)),
-    studios: studios.map(({ id, name }) => ({ id, name })),
-    workMode,
+    studios: [...studios],
     wizardStep: wizardStepOf(page),
   };
 }

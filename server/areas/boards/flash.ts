@@ -59,22 +59,16 @@ export async function readDesigns(
   const watched = await watchedBy(db, viewer);
 
   return rows.map(({ design, status, terms, artist }) => {
-    const { id, availableUntil } = design;
+    const { id } = design;
     const requestable = takesFlash(terms);
     const waitsForBooks = status === 'AVAILABLE' && !requestable;
     return {
-      id,
-      title: design.title,
+      ...design,
       imageUrl: publicImageUrl(design.imageUrl),
       status,
-      priceCents: design.priceCents,
-      sizeCm: design.sizeCm,
-      sizeMaxCm: design.sizeMaxCm,
-      placement: design.placement,
       style: stylesOf(design.styleSlug ? [design.styleSlug] : [])[0] ?? null,
-      availableUntil,
       reservedUntil: status === 'RESERVED' ? design.reservedUntil : null,
-      archivedAt: status === 'ARCHIVED' ? (design.archivedAt ?? availableUntil) : null,
+      archivedAt: status === 'ARCHIVED' ? (design.archivedAt ?? design.availableUntil) : null,
       requestable,
       artist: artistBadge(artist),
       myRequestToken: tokens.get(id) ?? null,

@@ -64,14 +64,8 @@ export async function bookAppointment(
     if (!isToday(studio.timezone, startsAt)) await announceAppointment(tx, entry);
     if (isByDesk) await tellArtist(tx, seat, entry);
     return {
-      id: entry.id,
-      kind: 'BOOKING',
-      startsAt: entry.startsAt,
-      endsAt: entry.endsAt,
-      clientName: entry.clientName,
-      title: entry.title,
+      ...entry,
       conflict: entry.forced,
-      stationId: entry.stationId,
       stationName: station?.name ?? null,
       artistName: person.name,
     };

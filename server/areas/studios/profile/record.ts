@@ -48,15 +48,7 @@ export async function studioRecord(
     memberId,
     ownAppointments,
     permissions: PERMISSIONS[role],
-    preferences: {
-      acceptsStudioRequests: studio.acceptsStudioRequests,
-      autoSuggestArtist: studio.autoSuggestArtist,
-      sharedCalendar: studio.sharedCalendar,
-      stationsEnabled: studio.stationsEnabled,
-      guestManagement: studio.guestManagement,
-      preventConflicts: studio.preventConflicts,
-      allowDirectArtistRequests: studio.allowDirectArtistRequests,
-    },
+    preferences: studio,
     counts,
   };
 }
