@@ -211,7 +211,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<string[]> {
       .set({ assignedByName: name })
       .where(and(eq(studioRequests.studioId, studioId), isGiver));
   }
-  const { id, assigneeId, state, submissionId } = studioRequests;
+  const { assigneeId, state, submissionId } = studioRequests;
   const own = tx
     .select({ id: submissions.id })
     .from(submissions)
@@ -219,14 +219,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<string[]> {
     .where(eq(artists.userId, userId));
   // Former members of a studio keep their requests with an appointment. These requests have no assignee.
   const isKeptByFormer = and(isNull(assigneeId), isAnyOf(submissionId, own));
-  const given = await tx
-    .select({ id })
-    .from(studioRequests)
-    .where(and(or(inArray(assigneeId, memberIds), isKeptByFormer), eq(state, 'ASSIGNED')))
-    .for('update');
-  if (!given.length) return studioIds;
-  const givenIds = given.map((request) => request.id);
-  const theirs = and(inArray(id, givenIds), eq(state, 'ASSIGNED'));
+  const theirs = and(or(inArray(assigneeId, memberIds), isKeptByFormer), eq(state, 'ASSIGNED'));
   // Some artists never mark past appointments as completed.
   const tattooed = tx
     .select({ submissionId: calendarEntries.submissionId })

@@ -1,4 +1,4 @@
-import { and, eq, max } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 import { STUDIO_PROFILE_LIMITS } from '../../../../contract/limits.ts';
 import type { StudioPhoto } from '../../../../contract/studios.ts';
 import { HttpError } from '../../../base/errors.ts';
@@ -7,15 +7,11 @@ import { studioPhotos } from '../../../database/schema/studios.ts';
 import { acceptImage, publicImageUrl } from '../../../media/images.ts';
 import { lockStudio } from '../../../workplaces/lock.ts';
 
-const ofStudio = (studioId: string) => eq(studioPhotos.studioId, studioId);
+const storedPhotos = (db: Database, studioId: string) =>
+  db.select().from(studioPhotos).where(eq(studioPhotos.studioId, studioId)).orderBy(studioPhotos.position);
 
 export async function readPhotos(db: Database, studioId: string): Promise<StudioPhoto[]> {
-  const photos = await db
-    .select()
-    .from(studioPhotos)
-    .where(ofStudio(studioId))
-    .orderBy(studioPhotos.position);
-  return photos.map(shown);
+  return (await storedPhotos(db, studioId)).map(shown);
 }
 
 /**
@@ -26,28 +22,19 @@ export async function hangPhoto(db: Database, studioId: string, typed: string): 
   const url = await acceptImage(db, typed);
   return db.transaction(async (tx) => {
     await lockStudio(tx, studioId);
-    const [known] = await tx
-      .select()
-      .from(studioPhotos)
-      .where(and(ofStudio(studioId), eq(studioPhotos.url, url)));
+    const photos = await storedPhotos(tx, studioId);
+    const known = photos.find((each) => each.url === url);
     if (known) return shown(known);
-    const count = await tx.$count(studioPhotos, ofStudio(studioId));
-    if (count >= STUDIO_PROFILE_LIMITS.photosMax) throw new HttpError('STATE_CHANGED');
-    const [{ last }] = await tx
-      .select({ last: max(studioPhotos.position) })
-      .from(studioPhotos)
-      .where(ofStudio(studioId));
-    const [photo] = await tx
-      .insert(studioPhotos)
-      .values({ studioId, url, position: (last ?? 0) + 1 })
-      .returning();
+    if (photos.length >= STUDIO_PROFILE_LIMITS.photosMax) throw new HttpError('STATE_CHANGED');
+    const position = (photos.at(-1)?.position ?? 0) + 1;
+    const [photo] = await tx.insert(studioPhotos).values({ studioId, url, position }).returning();
     return shown(photo);
   });
 }
 
 /** Deletes a photo. Succeeds if it is already gone. */
 export async function takePhotoDown(db: Database, studioId: string, id: string): Promise<void> {
-  await db.delete(studioPhotos).where(and(ofStudio(studioId), eq(studioPhotos.id, id)));
+  await db.delete(studioPhotos).where(and(eq(studioPhotos.studioId, studioId), eq(studioPhotos.id, id)));
 }
 
 const shown = ({ id, url, position }: typeof studioPhotos.$inferSelect): StudioPhoto => ({

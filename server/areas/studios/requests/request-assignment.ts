@@ -1,5 +1,5 @@
 /** Lets a studio's desk assign, close and reopen its requests. */
-import { and, eq, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
+import { and, eq, getTableColumns, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
 import { UNDO_TIME } from '../../../../contract/limits.ts';
 import type { ArchiveBody, AssignBody } from '../../../../contract/studio-requests.ts';
 import { ARCHIVE_REASONS } from '../../../../src/app/domain/studios/studio-options.ts';
@@ -63,22 +63,21 @@ interface Held {
  */
 async function lockRequest(tx: Database, member: Member, id: string): Promise<Held> {
   const here = and(eq(studios.id, member.studioId), isOpenStudio);
-  const [open] = await tx.select({ id: studios.id }).from(studios).where(here).for('share');
-  if (!open) throw new HttpError('NOT_FOUND');
+  const [studio] = await tx.select().from(studios).where(here).for('share');
+  if (!studio) throw new HttpError('NOT_FOUND');
   const own = and(eq(studioRequests.id, id), seenBy(member));
-  const [found] = await tx
-    .select({ project: projects, studio: { id: studios.id, name: studios.name } })
-    .from(studioRequests)
-    .innerJoin(projects, eq(projects.id, studioRequests.projectId))
-    .innerJoin(studios, eq(studios.id, studioRequests.studioId))
+  const [project] = await tx
+    .select(getTableColumns(projects))
+    .from(projects)
+    .innerJoin(studioRequests, eq(studioRequests.projectId, projects.id))
     .where(own)
     .for('no key update', { of: projects });
-  if (!found) throw new HttpError('NOT_FOUND');
-  const requests = await lockSubmissions(tx, and(eq(submissions.projectId, found.project.id), isStillHere));
+  if (!project) throw new HttpError('NOT_FOUND');
+  const requests = await lockSubmissions(tx, and(eq(submissions.projectId, project.id), isStillHere));
   const [row] = await tx.select().from(studioRequests).where(own).for('update');
   if (!row) throw new HttpError('NOT_FOUND');
   const current = requests.find(({ submission }) => submission.id === row.submissionId) ?? null;
-  return { ...found, row, requests, current };
+  return { row, project, studio, requests, current };
 }
 
 /**
