@@ -20,21 +20,22 @@ import { readDeposits } from '../../submissions/deposits.ts';
 import { WHERE_TO_PAY } from '../../submissions/terms.ts';
 import { toDeposit } from '../../submissions/views/replies.ts';
 import { placeLine, workplacesOf } from '../../workplaces/workplace.ts';
-import { whereOwnProjects } from '../projects/mine.ts';
+import { whereOwnProjects, type Viewer } from '../projects/mine.ts';
 
 /**
  * Condition for a client's appointments: those from their projects, and those that an artist entered with their email
  * address. Past ones stay visible to the client after the artist has removed them.
  */
-function ownAppointments(db: Database, caller: Caller | null, tokens: readonly string[]): SQL | undefined {
+function ownAppointments(db: Database, viewer: Viewer): SQL | undefined {
   const fromProjects = isAnyOf(
     calendarEntries.submissionId,
     db
       .select({ id: submissions.id })
       .from(submissions)
       .innerJoin(projects, eq(projects.id, submissions.projectId))
-      .where(whereOwnProjects(caller, tokens)),
+      .where(whereOwnProjects(viewer)),
   );
+  const { caller } = viewer;
   const { clientUserId, clientEmail } = calendarEntries;
   return and(
     eq(calendarEntries.kind, 'BOOKING'),
@@ -45,12 +46,8 @@ function ownAppointments(db: Database, caller: Caller | null, tokens: readonly s
   );
 }
 
-export async function listAppointments(
-  db: Database,
-  caller: Caller | null,
-  tokens: readonly string[],
-): Promise<AppointmentList> {
-  if (!caller && !tokens.length) throw new HttpError('SIGN_IN_REQUIRED');
+export async function listAppointments(db: Database, viewer: Viewer): Promise<AppointmentList> {
+  if (!viewer.caller && !viewer.tokens.length) throw new HttpError('SIGN_IN_REQUIRED');
   const rows = await db
     .select({
       entry: calendarEntries,
@@ -64,8 +61,8 @@ export async function listAppointments(
     .leftJoin(artists, eq(artists.userId, calendarEntries.personId))
     .leftJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
-    .leftJoin(projects, and(eq(projects.id, submissions.projectId), whereOwnProjects(caller, tokens)))
-    .where(ownAppointments(db, caller, tokens))
+    .leftJoin(projects, and(eq(projects.id, submissions.projectId), whereOwnProjects(viewer)))
+    .where(ownAppointments(db, viewer))
     .orderBy(calendarEntries.startsAt, calendarEntries.id);
   const workplaces = await workplacesOf(
     db,
@@ -103,7 +100,7 @@ export async function listAppointments(
     };
   });
   const [next = null, ...upcoming] = appointments.filter((each) => !isOver(each));
-  const former = await sessionsWithFormerArtists(db, caller, tokens);
+  const former = await sessionsWithFormerArtists(db, viewer);
   const past = [...appointments.filter(isOver), ...former].sort(
     (one, other) => Date.parse(other.startsAt) - Date.parse(one.startsAt),
   );
@@ -111,17 +108,13 @@ export async function listAppointments(
 }
 
 /** Past sessions with artists who have since deleted their accounts. */
-async function sessionsWithFormerArtists(
-  db: Database,
-  caller: Caller | null,
-  tokens: readonly string[],
-): Promise<Appointment[]> {
+async function sessionsWithFormerArtists(db: Database, viewer: Viewer): Promise<Appointment[]> {
   const { reply, sessions } = keptReplies;
   const rows = await db
     .select({ reply, sessions, token: projects.publicToken })
     .from(keptReplies)
     .innerJoin(projects, eq(projects.id, keptReplies.projectId))
-    .where(whereOwnProjects(caller, tokens));
+    .where(whereOwnProjects(viewer));
   return rows.flatMap(({ reply: { artist }, sessions, token }) =>
     sessions.map((session) => ({
       ...session,
@@ -145,7 +138,9 @@ export async function appointmentFile(
   id: string,
   { key, caller, locale }: { key: string | undefined; caller: Caller | null; locale: LocaleCode },
 ): Promise<string> {
-  const allowed = key ? eq(calendarEntries.calendarKey, key) : caller && ownAppointments(db, caller, []);
+  const allowed = key
+    ? eq(calendarEntries.calendarKey, key)
+    : caller && ownAppointments(db, { caller, tokens: [] });
   if (!allowed) throw new HttpError('SIGN_IN_REQUIRED');
   const [found] = await db
     .select({ entry: calendarEntries, artist: artists.displayName, person: users.name })
@@ -164,7 +159,7 @@ export async function appointmentFile(
 
 /** Throws unless the appointment is the caller's own and not over yet. */
 export async function refuseForeignOrPast(db: Database, id: string, caller: Caller): Promise<void> {
-  const own = and(eq(calendarEntries.id, id), ownAppointments(db, caller, []));
+  const own = and(eq(calendarEntries.id, id), ownAppointments(db, { caller, tokens: [] }));
   const [entry] = await db.select({ endsAt: calendarEntries.endsAt }).from(calendarEntries).where(own);
   if (!entry) throw new HttpError('NOT_FOUND');
   if (isPast(entry.endsAt)) throw new HttpError('STATE_CHANGED');

@@ -5,7 +5,7 @@ import { localeOf } from '../../base/languages.ts';
 import { NO_CONTENT, type RoutePlugin } from '../../base/services.ts';
 import { CALENDAR_TYPE } from '../../outbox/calendar-file.ts';
 import { askToMove } from '../../submissions/appointments/appointments.ts';
-import { parseProjectTokens } from '../projects/mine.ts';
+import { viewerOf } from '../projects/mine.ts';
 import { appointmentFile, listAppointments, refuseForeignOrPast } from './own-appointments.ts';
 
 /** A client's own appointments. */
@@ -16,7 +16,7 @@ export const appointmentRoutes: RoutePlugin = async (app, { db }) => {
       onRequest: allow.anyone,
       schema: { querystring: ProjectTokensQuery, response: { 200: AppointmentList } },
     },
-    async ({ query, caller }) => listAppointments(db, caller, parseProjectTokens(query.tokens)),
+    async (request) => listAppointments(db, viewerOf(request)),
   );
 
   // The key is enough, because calendars and phones fetch this file without a valid session.

@@ -10,7 +10,7 @@ import { isExactly } from '../../database/is-exactly.ts';
 import { flashDesigns } from '../../database/schema/artists.ts';
 import { acceptImage } from '../../media/images.ts';
 import { readDesigns } from '../boards/flash.ts';
-import { NOBODY } from '../boards/viewer.ts';
+import { NOBODY } from '../projects/mine.ts';
 
 const { id, artistId, status } = flashDesigns;
 

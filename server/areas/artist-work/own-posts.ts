@@ -10,7 +10,7 @@ import type { Database } from '../../database/connect.ts';
 import { isExactly } from '../../database/is-exactly.ts';
 import { wantedPosts } from '../../database/schema/artists.ts';
 import { projects } from '../../database/schema/projects.ts';
-import { NOBODY } from '../boards/viewer.ts';
+import { NOBODY } from '../projects/mine.ts';
 import { readPosts } from '../boards/wanted.ts';
 
 const ownPost = (artistId: string, id: string) =>

@@ -9,7 +9,7 @@ import { artists, artistSettings, flashDesigns } from '../../database/schema/art
 import { projects, submissions } from '../../database/schema/projects.ts';
 import { publicImageUrl } from '../../media/images.ts';
 import { CLOSED_STATES } from '../../submissions/stages.ts';
-import { NOBODY, sentProjectTokens, type Viewer } from './viewer.ts';
+import { NOBODY, sentProjectTokens, type Viewer } from '../projects/mine.ts';
 
 /** Query limit: more than anybody scrolls through. */
 const MOST_DESIGNS = 500;

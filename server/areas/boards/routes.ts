@@ -24,7 +24,7 @@ import { type RoutePlugin } from '../../base/services.ts';
 import { sameForAll } from '../../base/shared-response.ts';
 import { knownStyle } from '../../catalog/values.ts';
 import { artists, flashDesigns } from '../../database/schema/artists.ts';
-import { parseProjectTokens } from '../projects/mine.ts';
+import { viewerOf } from '../projects/mine.ts';
 import { conventionBoard } from './conventions.ts';
 import { flashBoard, readDesigns } from './flash.ts';
 import { guestCities, guestSpots } from './guest-spots.ts';
@@ -36,13 +36,9 @@ export const boardRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.get(
     '/flash',
     { onRequest: allow.anyone, schema: { querystring: FlashQuery, response: { 200: Type.Array(Flash) } } },
-    async ({ query, caller }) => {
-      const { style, tokens, ...filter } = query;
-      return flashBoard(
-        db,
-        { ...filter, style: style && knownStyle(style) },
-        { caller, tokens: parseProjectTokens(tokens) },
-      );
+    async (request) => {
+      const { query } = request;
+      return flashBoard(db, { ...query, style: query.style && knownStyle(query.style) }, viewerOf(request));
     },
   );
 
@@ -62,7 +58,7 @@ export const boardRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
       onRequest: allow.anyone,
       schema: { querystring: ProjectTokensQuery, response: { 200: Type.Array(WantedPost) } },
     },
-    async ({ query, caller }) => wantedBoard(db, { caller, tokens: parseProjectTokens(query.tokens) }),
+    async (request) => wantedBoard(db, viewerOf(request)),
   );
 
   app.get(

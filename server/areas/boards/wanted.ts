@@ -6,7 +6,7 @@ import { HttpError } from '../../base/errors.ts';
 import { moodsOf, stylesOf, zonesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists, artistSettings, wantedPosts } from '../../database/schema/artists.ts';
-import { sentProjectTokens, type Viewer } from './viewer.ts';
+import { sentProjectTokens, type Viewer } from '../projects/mine.ts';
 
 /** Query limit: more than anybody scrolls through. */
 const MOST_POSTS = 500;

@@ -1,6 +1,7 @@
-import { and, desc, eq, inArray, isNull, not, or } from 'drizzle-orm';
+import { and, desc, eq, inArray, isNull, not, or, type SQL } from 'drizzle-orm';
 import { MAX_KNOWN_TOKENS } from '../../../contract/limits.ts';
 import type { ClaimedProjects, Project } from '../../../contract/projects.ts';
+import type { ProjectTokensQuery } from '../../../contract/shared.ts';
 import { matchesOwnEmail, type Person } from '../../auth/person.ts';
 import type { Caller } from '../../auth/sessions.ts';
 import type { Database } from '../../database/connect.ts';
@@ -10,12 +11,21 @@ import { repliesOf } from '../../submissions/views/replies.ts';
 import { ownerOf } from './drafts.ts';
 import { projectRecords } from './records.ts';
 
-/** Splits the tokens from the URL. Ignores more than a device can store. */
-export function parseProjectTokens(joined: string | undefined): string[] {
-  return (joined ?? '').split(',').filter(Boolean).slice(0, MAX_KNOWN_TOKENS);
+type Client = Pick<Person, 'id' | 'email' | 'emailProven'>;
+
+/** Who is looking: a signed-in user, or a guest with project tokens on their device. */
+export interface Viewer {
+  readonly caller: Client | null;
+  readonly tokens: readonly string[];
 }
 
-type Client = Pick<Person, 'id' | 'email' | 'emailProven'>;
+export const NOBODY: Viewer = { caller: null, tokens: [] };
+
+/** Returns who has sent the request. Ignores more tokens than a device can store. */
+export function viewerOf(request: { caller: Client | null; query: ProjectTokensQuery }): Viewer {
+  const { caller, query } = request;
+  return { caller, tokens: (query.tokens ?? '').split(',').filter(Boolean).slice(0, MAX_KNOWN_TOKENS) };
+}
 
 /** Condition for projects without an account that were sent from the person's verified email address. */
 const sentAsGuestBy = (person: Client) =>
@@ -25,7 +35,7 @@ const sentAsGuestBy = (person: Client) =>
  * Condition for the projects of the account and of the device, and those that the user sent as a guest. Signed-in users
  * don't see projects on the device that belong to another account.
  */
-export function whereOwnProjects(caller: Client | null, tokens: readonly string[]) {
+export function whereOwnProjects({ caller, tokens }: Viewer) {
   const held = inArray(projects.publicToken, [...tokens]);
   if (!caller) return held;
   return or(eq(projects.ownerId, caller.id), and(held, isNull(projects.ownerId)), sentAsGuestBy(caller));
@@ -41,18 +51,33 @@ export const whereProjectsOf = (person: Client) =>
     sentAsGuestBy(person),
   );
 
-export async function listProjects(
+/** Tokens of the viewer's sent projects for these designs or wanted posts, keyed by design or post id. */
+export async function sentProjectTokens(
   db: Database,
-  caller: Caller | null,
-  tokens: string[],
-): Promise<Project[]> {
-  if (!caller && !tokens.length) return [];
+  viewer: Viewer,
+  source: 'sourceFlashId' | 'sourceWantedId',
+  ids: readonly string[],
+  where?: SQL,
+): Promise<Map<string | null, string>> {
+  if (!ids.length || !(viewer.caller || viewer.tokens.length)) return new Map();
+  const sourceId = projects[source];
+  const rows = await db
+    .select({ sourceId, token: projects.publicToken })
+    .from(projects)
+    .where(and(whereOwnProjects(viewer), eq(projects.status, 'SENT'), inArray(sourceId, [...ids]), where))
+    // Newest last, so that it overwrites earlier ones in the map.
+    .orderBy(projects.sentAt);
+  return new Map(rows.map((row) => [row.sourceId, row.token]));
+}
+
+export async function listProjects(db: Database, viewer: Viewer): Promise<Project[]> {
+  if (!viewer.caller && !viewer.tokens.length) return [];
   const rows = await db
     .select()
     .from(projects)
-    .where(whereOwnProjects(caller, tokens))
+    .where(whereOwnProjects(viewer))
     .orderBy(desc(projects.createdAt), projects.id);
-  const records = await projectRecords(db, rows, caller);
+  const records = await projectRecords(db, rows, viewer.caller);
   const replies = await repliesOf(
     db,
     rows.map(({ id }) => id),

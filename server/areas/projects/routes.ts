@@ -33,7 +33,7 @@ import {
   removeReference,
   updateDraft,
 } from './drafts.ts';
-import { claimProjects, parseProjectTokens, listProjects } from './mine.ts';
+import { claimProjects, listProjects, viewerOf } from './mine.ts';
 import { projectRecord } from './records.ts';
 import { sendProject } from './sending.ts';
 import { sendToStudio } from './studio-intake.ts';
@@ -146,7 +146,7 @@ export const projectRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.get(
     '/me/projects',
     { schema: { querystring: ProjectTokensQuery, response: { 200: Type.Array(Project) } } },
-    async ({ query, caller }) => listProjects(db, caller, parseProjectTokens(query.tokens)),
+    async (request) => listProjects(db, viewerOf(request)),
   );
 
   app.post(
