@@ -1,4 +1,4 @@
-import { and, eq, isNull, sql, type SQL, type SQLWrapper } from 'drizzle-orm';
+import { and, eq, isNull, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm';
 import type { User } from '../../contract/auth.ts';
 import type { Database } from '../database/connect.ts';
 import { users } from '../database/schema/accounts.ts';
@@ -99,6 +99,12 @@ export function matchesOwnEmail(
 ): SQL {
   return emailProven ? sql`${column} = ${email}` : sql`false`;
 }
+
+/** Matches rows that belong to the person's account, or to their verified email address. */
+export const isOfPerson = (
+  person: Pick<Person, 'id' | 'email' | 'emailProven'>,
+  { userId, email }: Readonly<Record<'userId' | 'email', SQLWrapper>>,
+) => or(eq(userId, person.id), matchesOwnEmail(person, email));
 
 /**
  * Of the rows with this email address, matches those that the caller may change: all if they have verified the address,

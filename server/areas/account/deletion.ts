@@ -2,7 +2,14 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { and, eq, inArray, isNull, ne, not, notExists, or, sql } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
 import { ARCHIVE_REASONS } from '../../../src/app/domain/studios/studio-options.ts';
-import { ARTIST, isOpenAccount, matchesOwnEmail, PERSON, type Person } from '../../auth/person.ts';
+import {
+  ARTIST,
+  isOfPerson,
+  isOpenAccount,
+  matchesOwnEmail,
+  PERSON,
+  type Person,
+} from '../../auth/person.ts';
 import { isoNow, SECOND } from '../../base/clock.ts';
 import { describeError, HttpError } from '../../base/errors.ts';
 import { isNotCancelled } from '../../calendar/entries.ts';
@@ -85,8 +92,8 @@ async function closeAccount(db: Database, person: Person): Promise<void> {
     // response with the person's details.
     await deleteResponsesContaining(tx, identifiers);
     if (person.artist) await closePage(tx, person.artist.id);
-    for (const table of [openSlotClaims, profileClaims]) {
-      await tx.delete(table).where(or(eq(table.userId, person.id), matchesOwnEmail(person, table.email)));
+    for (const table of [openSlotClaims, profileClaims, alertRules, waitlistEntries]) {
+      await tx.delete(table).where(isOfPerson(person, table));
     }
     const expecting = await forgetAddress(tx, person);
     // Frees the email address: nobody can sign in to the closed account, and the person can sign up again.
@@ -94,15 +101,7 @@ async function closeAccount(db: Database, person: Person): Promise<void> {
       .update(users)
       .set({ closedEmail: users.email, email: sql`${users.id}`, googleSubject: null })
       .where(eq(users.id, person.id));
-    for (const table of [
-      sessions,
-      pushDevices,
-      mailLinks,
-      outbox,
-      alertRules,
-      waitlistEntries,
-      studioMembers,
-    ]) {
+    for (const table of [sessions, pushDevices, mailLinks, outbox, studioMembers]) {
       await tx.delete(table).where(eq(table.userId, person.id));
     }
     return new Set([...left, ...expecting]);
@@ -154,9 +153,6 @@ async function takeApart(db: Database, id: string): Promise<void> {
  * Returns the ids of the studios that expected the person as a guest.
  */
 async function forgetAddress(tx: Database, person: Person): Promise<string[]> {
-  for (const table of [alertRules, waitlistEntries]) {
-    await tx.delete(table).where(matchesOwnEmail(person, table.email));
-  }
   await tx.delete(outbox).where(matchesOwnEmail(person, outbox.toEmail));
   await tx.delete(preregistrations).where(matchesOwnEmail(person, sql`lower(${preregistrations.email})`));
   // The studio keeps its guest's name for planning, but no longer expects them.

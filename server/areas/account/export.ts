@@ -1,5 +1,5 @@
-import { and, eq, getTableColumns, inArray, not, or, sql } from 'drizzle-orm';
-import { matchesOwnEmail, type Person } from '../../auth/person.ts';
+import { and, eq, getTableColumns, inArray, not, sql } from 'drizzle-orm';
+import { isOfPerson, matchesOwnEmail, type Person } from '../../auth/person.ts';
 import { isoNow } from '../../base/clock.ts';
 import { STATUS_NOW, statusNow, type EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
@@ -168,9 +168,7 @@ async function exportAppointments(db: Database, person: Person) {
     .leftJoin(consents, isFormThere)
     .leftJoin(submissions, eq(submissions.id, calendarEntries.submissionId))
     .leftJoin(projects, eq(projects.id, submissions.projectId))
-    .where(
-      or(eq(calendarEntries.clientUserId, person.id), matchesOwnEmail(person, calendarEntries.clientEmail)),
-    )
+    .where(isOfPerson(person, { userId: calendarEntries.clientUserId, email: clientEmail }))
     .orderBy(startsAt);
   const deposits = depositsOf(rows.map(({ entry }) => entry));
   return rows.map(({ appointment, entry, contacts, consent, sentAsGuest }) => ({
@@ -188,7 +186,7 @@ async function exportAlerts(db: Database, person: Person) {
     rules: await db
       .select({ kind, target, styleSlug, radiusKm, city, active, createdAt })
       .from(alertRules)
-      .where(or(eq(alertRules.userId, person.id), matchesOwnEmail(person, alertRules.email))),
+      .where(isOfPerson(person, alertRules)),
     events: await db
       .select({ event, occurredAt, data })
       .from(alertEvents)
@@ -202,11 +200,11 @@ function exportWaitingLists(db: Database, person: Person) {
     .select({ artist: artists.displayName, name, email, phone, note, neededHours, noticeHours, createdAt })
     .from(waitlistEntries)
     .innerJoin(artists, eq(artists.id, waitlistEntries.artistId))
-    .where(or(eq(waitlistEntries.userId, person.id), matchesOwnEmail(person, waitlistEntries.email)));
+    .where(isOfPerson(person, waitlistEntries));
 }
 
 function exportWalkIns(db: Database, person: Person) {
-  const { name, email, phone, note, createdAt, userId } = openSlotClaims;
+  const { name, email, phone, note, createdAt } = openSlotClaims;
   return db
     .select({
       artist: artists.displayName,
@@ -220,15 +218,15 @@ function exportWalkIns(db: Database, person: Person) {
     .from(openSlotClaims)
     .innerJoin(openSlots, eq(openSlots.id, openSlotClaims.openSlotId))
     .innerJoin(artists, eq(artists.id, openSlots.artistId))
-    .where(or(eq(userId, person.id), matchesOwnEmail(person, email)));
+    .where(isOfPerson(person, openSlotClaims));
 }
 
 function exportPageClaims(db: Database, person: Person) {
-  const { unclaimedSlug: page, email, instagram, name, status, createdAt, userId } = profileClaims;
+  const { unclaimedSlug: page, email, instagram, name, status, createdAt } = profileClaims;
   return db
     .select({ page, email, instagram, name, status, createdAt })
     .from(profileClaims)
-    .where(or(eq(userId, person.id), matchesOwnEmail(person, email)));
+    .where(isOfPerson(person, profileClaims));
 }
 
 function exportPreregistrations(db: Database, person: Person) {
@@ -241,12 +239,12 @@ function exportPreregistrations(db: Database, person: Person) {
 
 /** Studio memberships and invitations. */
 function exportStudios(db: Database, person: Person) {
-  const { email, name, role, status, title, invitedAt, joinedAt, userId } = studioMembers;
+  const { email, name, role, status, title, invitedAt, joinedAt } = studioMembers;
   return db
     .select({ studio: studios.name, email, name, role, status, title, invitedAt, joinedAt })
     .from(studioMembers)
     .innerJoin(studios, eq(studios.id, studioMembers.studioId))
-    .where(or(eq(userId, person.id), matchesOwnEmail(person, email)));
+    .where(isOfPerson(person, studioMembers));
 }
 
 function exportStays(db: Database, person: Person) {
@@ -256,7 +254,7 @@ function exportStays(db: Database, person: Person) {
     .from(studioGuests)
     .innerJoin(studios, eq(studios.id, studioGuests.studioId))
     .leftJoin(studioMembers, eq(studioMembers.id, studioGuests.memberId))
-    .where(or(eq(studioMembers.userId, person.id), matchesOwnEmail(person, email)));
+    .where(isOfPerson(person, { userId: studioMembers.userId, email }));
 }
 
 function exportDevices(db: Database, userId: string) {

@@ -15,7 +15,7 @@ import {
 } from '../../../contract/discovery.ts';
 import { IdParams } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
-import { matchesOwnEmail } from '../../auth/person.ts';
+import { isOfPerson } from '../../auth/person.ts';
 import type { Caller } from '../../auth/sessions.ts';
 import { emailAddress } from '../../base/email-address.ts';
 import { HttpError } from '../../base/errors.ts';
@@ -74,8 +74,7 @@ export const alertRoutes: RoutePlugin = async (app, { db, settings, rateLimit })
   function isOwn(table: Owned, query: AlertLinkQuery, request: { user: Caller }) {
     const address = addressOf(query);
     if (address) return belongsToAddress(table, address);
-    const { user } = request;
-    return or(eq(table.userId, user.id), matchesOwnEmail(user, table.email));
+    return isOfPerson(request.user, table);
   }
 
   app.get(

@@ -2,7 +2,7 @@ import { and, eq, or, type SQL } from 'drizzle-orm';
 import type { Appointment, AppointmentList } from '../../../contract/projects.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
 import { inCatalogue, translate } from '../../../src/app/domain/translate.ts';
-import { matchesOwnEmail } from '../../auth/person.ts';
+import { isOfPerson } from '../../auth/person.ts';
 import type { Caller } from '../../auth/sessions.ts';
 import { isPast, minutesBetween } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
@@ -41,7 +41,7 @@ function ownAppointments(db: Database, viewer: Viewer): SQL | undefined {
     eq(calendarEntries.kind, 'BOOKING'),
     isNotCancelled,
     caller
-      ? or(fromProjects, eq(clientUserId, caller.id), matchesOwnEmail(caller, clientEmail))
+      ? or(fromProjects, isOfPerson(caller, { userId: clientUserId, email: clientEmail }))
       : fromProjects,
   );
 }
