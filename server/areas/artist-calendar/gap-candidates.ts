@@ -29,13 +29,11 @@ interface CandidateRequest {
   readonly zones: string[];
   readonly style: string | null;
   readonly neededMinutes: number;
-  /** Whether the client would travel to this city. */
-  readonly goesTo: (city: string | null) => boolean;
   /**
-   * Whether the session can start at this time. If a studio has assigned the request, the studio must be open
-   * and the artist must be there.
+   * Whether the session fits into this free time, and the client would travel to the city. If a studio has assigned the
+   * request, the studio must also be open and the artist must be there.
    */
-  readonly canBeginAt: (start: number) => boolean;
+  readonly fits: (start: number, freeMinutes: number, city: string | null) => boolean;
   /** Dates that the client can already choose. */
   readonly offered: readonly Span[];
 }
@@ -92,8 +90,10 @@ export async function readGapCandidates(
         zones: zonesOf(zoneSlugs).map(({ name }) => name),
         style: stylesOf(styleSlugs)[0]?.name ?? null,
         neededMinutes: minutes,
-        goesTo: (city) => wouldGoTo(project, city),
-        canBeginAt: (start) => !studio || isStudioThere(studio, { start, end: start + minutes * MINUTE }),
+        fits: (start, freeMinutes, city) =>
+          minutes <= freeMinutes &&
+          wouldGoTo(project, city) &&
+          (!studio || isStudioThere(studio, { start, end: start + minutes * MINUTE })),
         offered: (offeredOf.get(submission.id) ?? []).map(spanOf),
       };
     })

@@ -33,10 +33,8 @@ export async function findGaps(
   return free.map((gap, index) => {
     const freeMinutes = Math.floor((gap.end - gap.start) / MINUTE);
     const fitting = requests
-      .filter(({ neededMinutes, goesTo }) => neededMinutes <= freeMinutes && goesTo(cities[index]))
-      .filter(
-        ({ offered, canBeginAt }) => canBeginAt(gap.start) && !offered.some((date) => overlap(date, gap)),
-      );
+      .filter(({ offered }) => !offered.some((date) => overlap(date, gap)))
+      .filter(({ fits }) => fits(gap.start, freeMinutes, cities[index]));
     return {
       startsAt: instantOf(gap.start),
       endsAt: instantOf(gap.end),

@@ -29,8 +29,7 @@ export async function matchesOf(db: Database, artist: Owner, id: string): Promis
     .orderBy(asc(waitlistEntries.createdAt));
   return [
     ...requests
-      .filter(({ neededMinutes, goesTo }) => neededMinutes <= slot.durationMin && goesTo(city))
-      .filter(({ canBeginAt }) => canBeginAt(Date.parse(slot.startsAt)))
+      .filter(({ fits }) => fits(Date.parse(slot.startsAt), slot.durationMin, city))
       .map(({ submissionId, client, fit, title, zones, style, neededMinutes }) => ({
         ...NOBODY,
         kind: 'REQUEST' as const,
