@@ -118,31 +118,27 @@ async function withinReach(
   client: Client,
   session: { personId: string; submissionId?: string },
 ): Promise<FreeWindow[]> {
-  const cities = await citiesOf(
-    db,
-    windows.map(({ startsAt }) => ({ ...session, startsAt })),
-  );
-  const near = windows.filter((_, index) => wouldGoTo(client, cities[index]));
-  // If every city is too far for the client, keep all windows, because the artist can still ask.
-  const possible = near.length ? near : windows;
-  const cityOf = (window: FreeWindow) => cities[windows.indexOf(window)];
-  // The distance to a small town is unknown, so treat it as far away. The artist's own town counts as 1 km
-  // away, because only the client's own city is nearer.
-  const wayTo = (window: FreeWindow) =>
-    cityDistanceKm(client.originCitySlug, cityOf(window)) ?? (cityOf(window) === client.home ? 1 : Infinity);
-  const shortest = Math.min(...possible.map(wayTo));
   const { originCitySlug, home } = client;
+  const sessions = windows.map(({ startsAt }) => ({ ...session, startsAt }));
+  const places = (await citiesOf(db, sessions)).map((city, index) => ({
+    window: windows[index],
+    city,
+    // The distance to a small town is unknown, so treat it as far away. The artist's own town counts as 1 km
+    // away, because only the client's own city is nearer.
+    km: cityDistanceKm(originCitySlug, city) ?? (city === home ? 1 : Infinity),
+  }));
+  const near = places.filter(({ city }) => wouldGoTo(client, city));
+  // If every city is too far for the client, keep all windows, because the artist can still ask.
+  const possible = near.length ? near : places;
+  const shortest = Math.min(...possible.map(({ km }) => km));
   const isKnown = findCity(originCitySlug) !== null || originCitySlug === citySlug(home ?? '');
-  return possible.map((window) => {
-    const city = cityOf(window);
-    return {
-      ...window,
-      ...(city && city !== client.home && { city }),
-      // Don't mark windows as farther away if the client's city is unknown: the client may live nearby, or be coming
-      // for the guest spot.
-      ...(isKnown && wayTo(window) > shortest && { isFurther: true }),
-    };
-  });
+  return possible.map(({ window, city, km }) => ({
+    ...window,
+    ...(city && city !== home && { city }),
+    // Don't mark windows as farther away if the client's city is unknown: the client may live nearby, or be coming
+    // for the guest spot.
+    ...(isKnown && km > shortest && { isFurther: true }),
+  }));
 }
 
 /**
