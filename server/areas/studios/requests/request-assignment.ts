@@ -48,6 +48,8 @@ export function seenBy({ id, studioId, permissions }: Member): SQL | undefined {
 }
 
 interface Held {
+  /** Who is working on the request. */
+  readonly member: Member;
   readonly row: StudioRequestRow;
   readonly project: ProjectRow;
   readonly studio: { readonly id: string; readonly name: string };
@@ -77,7 +79,7 @@ async function lockRequest(tx: Database, member: Member, id: string): Promise<He
   const [row] = await tx.select().from(studioRequests).where(own).for('update');
   if (!row) throw new HttpError('NOT_FOUND');
   const current = requests.find(({ submission }) => submission.id === row.submissionId) ?? null;
-  return { row, project, studio, requests, current };
+  return { member, row, project, studio, requests, current };
 }
 
 /**
@@ -126,8 +128,8 @@ export function assignRequest(
     const isUnaware = (await cancelQueued(tx, closingCause(id))).length > 0;
     const hadIt =
       !isUnaware && !row.declinedAt && (!current || OPEN_STATES.includes(current.submission.state));
-    if (hadIt && !isTheirs) await tellFormer(tx, member, held, assignee.name);
-    await tellAssignee(tx, member, held, assignee, submissionId);
+    if (hadIt && !isTheirs) await tellFormer(tx, held, assignee.name);
+    await tellAssignee(tx, held, assignee, submissionId);
   });
 }
 
@@ -137,8 +139,7 @@ export function assignRequest(
  */
 async function tellAssignee(
   tx: Database,
-  member: Member,
-  { project, studio }: Held,
+  { member, project, studio }: Held,
   { id, userId }: Pick<typeof studioMembers.$inferSelect, 'id' | 'userId'>,
   requestId: string | null,
   undo: Partial<Undoable> = {},
@@ -155,8 +156,7 @@ async function tellAssignee(
 /** Notifies the member who had the request. `colleague` is null if the desk has closed it. */
 async function tellFormer(
   tx: Database,
-  member: Member,
-  { row, project, studio, current }: Held,
+  { member, row, project, studio, current }: Held,
   colleague: string | null,
   undo: Partial<Undoable> = {},
 ): Promise<void> {
@@ -255,7 +255,7 @@ export function archiveRequest(
     const held = await lockRequest(tx, member, id);
     if (held.row.state === 'ARCHIVED') return;
     refuseOfOthers(held.row, from);
-    await (member.permissions.ownOnly ? declineOwn(tx, member, held) : closeForAll(tx, member, held));
+    await (member.permissions.ownOnly ? declineOwn(tx, held) : closeForAll(tx, held));
   });
 }
 
@@ -267,11 +267,8 @@ async function archive(tx: Database, { id }: StudioRequestRow, archivedAt = isoN
 }
 
 /** Declines an artist's own request. It stays at the desk if a colleague can take it, and is closed otherwise. */
-async function declineOwn(
-  tx: Database,
-  member: Member,
-  { row, project, studio, current }: Held,
-): Promise<void> {
+async function declineOwn(tx: Database, held: Held): Promise<void> {
+  const { member, row, project, studio, current } = held;
   if (row.declinedAt) return;
   // Read the clock before declining: `reopenRequest` reopens only refusals that aren't older than this.
   const archivedAt = isoNow();
@@ -299,7 +296,7 @@ async function declineOwn(
 }
 
 /** Closes a request on behalf of the studio's desk, and notifies the client and the member who had it. */
-async function closeForAll(tx: Database, member: Member, held: Held): Promise<void> {
+async function closeForAll(tx: Database, held: Held): Promise<void> {
   const { row, project, studio, current } = held;
   const open = current && OPEN_STATES.includes(current.submission.state) ? current : null;
   await archive(tx, row);
@@ -309,7 +306,7 @@ async function closeForAll(tx: Database, member: Member, held: Held): Promise<vo
   if (open) await decline(tx, open, NO_REASON, studio.name);
   else if (!current || row.declinedAt) await tellDeclined(tx, project, studio.name, undoable(row.id));
   const hadIt = !row.declinedAt && (open || !current);
-  if (hadIt && !isUnaware) await tellFormer(tx, member, held, null, undoable(row.id));
+  if (hadIt && !isUnaware) await tellFormer(tx, held, null, undoable(row.id));
 }
 
 /** Permanently closes a studio that has no members left. Former members keep the requests that they still have. */
@@ -414,6 +411,6 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
     if (declined) await reopen(tx, declined);
     if (!isPast(row.archivedAt, UNDO_TIME)) return;
     // It's too late for an undo, so the artist is notified as if the request were new.
-    await tellAssignee(tx, member, held, assignee, declined?.submission.id ?? null, undoable(id));
+    await tellAssignee(tx, held, assignee, declined?.submission.id ?? null, undoable(id));
   });
 }
