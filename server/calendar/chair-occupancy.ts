@@ -4,10 +4,20 @@ import { instantOf } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
-import { studioGuests, studioMembers } from '../database/schema/studios.ts';
+import { stations, studioGuests, studioMembers } from '../database/schema/studios.ts';
 import { memberName } from '../workplaces/members.ts';
 import { isBooking, overlapsSpan } from './entries.ts';
 import { spanOf, type Span } from './spans.ts';
+
+/** Returns the studio's stations in order, including inactive ones. */
+export function stationsOf(db: Database, studioId: string) {
+  const { id, name, active, position } = stations;
+  return db
+    .select({ id, name, active, position })
+    .from(stations)
+    .where(eq(stations.studioId, studioId))
+    .orderBy(position, name);
+}
 
 export interface Occupancy extends Span {
   /** Null for an appointment that has no station yet. */

@@ -7,10 +7,10 @@ import { instantOf } from '../base/clock.ts';
 import type { Database } from '../database/connect.ts';
 import { artists } from '../database/schema/artists.ts';
 import { unavailablePeriods } from '../database/schema/calendar.ts';
-import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
+import { studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { isActiveMember } from '../workplaces/members.ts';
 import { bringsArtistHere, isBasedElsewhere, journeyOrder, journeys } from '../workplaces/workplace.ts';
-import { keepsOut, readOccupancy, spareChairs, type Occupancy } from './chair-occupancy.ts';
+import { keepsOut, readOccupancy, spareChairs, stationsOf, type Occupancy } from './chair-occupancy.ts';
 import { daysOf, hoursOn, isIn, openHoursOrAllDay, type Day, type OpeningHours, type Stay } from './days.ts';
 import { obstaclesOf, readCalendars, type PersonCalendar } from './person-calendar.ts';
 import { contains, intersect, mergeSpans, overlap, spanOf, type Span } from './spans.ts';
@@ -143,10 +143,7 @@ export async function readStudioCalendar(
   personIds: readonly string[],
   span: Span,
 ): Promise<StudioCalendar> {
-  const places = await db
-    .select({ id: stations.id, name: stations.name, active: stations.active })
-    .from(stations)
-    .where(eq(stations.studioId, studio.id));
+  const places = await stationsOf(db, studio.id);
   return {
     studio,
     people: await readCalendars(db, personIds, span),

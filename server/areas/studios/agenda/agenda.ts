@@ -2,13 +2,13 @@ import { and, asc, eq, sql } from 'drizzle-orm';
 import type { AgendaEntry, StudioCalendar, StudioCalendarQuery } from '../../../../contract/studio-agenda.ts';
 import type { Member } from '../../../auth/access.ts';
 import { instantOf } from '../../../base/clock.ts';
-import { readGuestStations } from '../../../calendar/chair-occupancy.ts';
+import { readGuestStations, stationsOf } from '../../../calendar/chair-occupancy.ts';
 import { spanOfDays } from '../../../calendar/days.ts';
 import type { Span } from '../../../calendar/spans.ts';
 import { readStudio } from '../../../calendar/studio-times.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
-import { stations, studioMembers } from '../../../database/schema/studios.ts';
+import { studioMembers } from '../../../database/schema/studios.ts';
 import { isActiveMember, memberName, memberStyles, tattoosHere } from '../../../workplaces/members.ts';
 import { readStudioEntries, type StudioEntry } from './studio-entries.ts';
 
@@ -135,13 +135,4 @@ export async function readPeople(db: Database, studioId: string) {
     .where(and(eq(studioMembers.studioId, studioId), isActiveMember))
     .orderBy(asc(studioMembers.joinedAt), asc(studioMembers.name));
   return rows.flatMap(({ userId, ...person }) => (userId ? { ...person, userId } : []));
-}
-
-export function stationsOf(db: Database, studioId: string) {
-  const { id, name, active, position } = stations;
-  return db
-    .select({ id, name, active, position })
-    .from(stations)
-    .where(eq(stations.studioId, studioId))
-    .orderBy(position, name);
 }

@@ -3,14 +3,14 @@ import type { CounterBusy, CounterFree, CounterSnapshot } from '../../../../cont
 import { shortClient } from '../../../../src/app/domain/short-texts.ts';
 import type { Member } from '../../../auth/access.ts';
 import { instantOf, NEVER } from '../../../base/clock.ts';
-import { keepsOut, type Occupancy, readOccupancy } from '../../../calendar/chair-occupancy.ts';
+import { keepsOut, type Occupancy, readOccupancy, stationsOf } from '../../../calendar/chair-occupancy.ts';
 import type { Day } from '../../../calendar/days.ts';
 import { readCalendars, type Taken } from '../../../calendar/person-calendar.ts';
 import { overlap, subtract, type Span } from '../../../calendar/spans.ts';
 import { readStudio, timesThere, type StudioTimes } from '../../../calendar/studio-times.ts';
 import { usualStations } from '../../../calendar/usual-stations.ts';
 import type { Database } from '../../../database/connect.ts';
-import { readPeople, stationsOf } from '../agenda/agenda.ts';
+import { readPeople } from '../agenda/agenda.ts';
 import { openingNow, presenceOf, seat } from './presence.ts';
 
 export async function readCounter(db: Database, member: Member): Promise<CounterSnapshot> {

@@ -1,12 +1,10 @@
-import { and, eq } from 'drizzle-orm';
 import { MINUTE } from '../../../base/clock.ts';
 import { nextStart } from '../../../calendar/availability.ts';
-import { readOccupancy } from '../../../calendar/chair-occupancy.ts';
+import { readOccupancy, stationsOf } from '../../../calendar/chair-occupancy.ts';
 import { daysOf, openHoursOrAllDay } from '../../../calendar/days.ts';
 import { subtract, type Span } from '../../../calendar/spans.ts';
 import type { StudioTimes } from '../../../calendar/studio-times.ts';
 import type { Database } from '../../../database/connect.ts';
-import { stations } from '../../../database/schema/studios.ts';
 
 interface FreeChair extends Span {
   readonly station: string;
@@ -22,12 +20,9 @@ export async function freeChairs(
   const days = daysOf(studio.zone, span);
   const opening = openHoursOrAllDay(studio, days);
   const occupancies = await readOccupancy(db, studio.id, span);
-  const chairs = await db
-    .select({ id: stations.id, name: stations.name })
-    .from(stations)
-    .where(and(eq(stations.studioId, studio.id), stations.active))
-    .orderBy(stations.position);
+  const chairs = await stationsOf(db, studio.id);
   return chairs
+    .filter(({ active }) => active)
     .flatMap(({ id, name }) => {
       const taken = occupancies.filter(({ stationId }) => stationId === id);
       const past = { start: -Infinity, end: Math.max(span.start, nextStart()) };
