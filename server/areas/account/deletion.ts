@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { and, eq, inArray, isNull, ne, not, notExists, or, sql } from 'drizzle-orm';
+import { and, eq, inArray, isNull, not, notExists, or, sql } from 'drizzle-orm';
 import type { FastifyBaseLogger } from 'fastify';
 import { ARCHIVE_REASONS } from '../../../src/app/domain/studios/studio-options.ts';
 import {
@@ -41,12 +41,13 @@ import { giveUp, tellOfDeposit } from '../../submissions/lifecycle/giving-up.ts'
 import { endSearches, WITH_NOBODY } from '../../submissions/lifecycle/studio-requests.ts';
 import { lockSubmissions } from '../../submissions/locked-submission.ts';
 import { CLOSED_STATES, OPEN_STATES } from '../../submissions/stages.ts';
-import { belongsTo, isActiveMember, memberName } from '../../workplaces/members.ts';
+import { belongsTo, memberName } from '../../workplaces/members.ts';
 import { whereProjectsOf } from '../projects/mine.ts';
 import { anonymizeProjects } from '../projects/taking-back.ts';
 import { closeStudio } from '../studios/requests/request-assignment.ts';
 import { tellInvited } from '../studios/team/guests.ts';
 import { leaveTeam } from '../studios/team/team-changes.ts';
+import { isAlone, lastOwnerOf } from '../studios/team/team.ts';
 import { partFromClients } from './parting.ts';
 
 /** How long the response waits for the deletion. After that, the work continues in the background. */
@@ -177,7 +178,6 @@ async function leaveStudios(tx: Database, userId: string): Promise<string[]> {
       name: studios.name,
       memberId: studioMembers.id,
       memberName,
-      role: studioMembers.role,
     })
     .from(studios)
     .innerJoin(studioMembers, eq(studioMembers.studioId, studios.id))
@@ -185,14 +185,11 @@ async function leaveStudios(tx: Database, userId: string): Promise<string[]> {
     .where(belongsTo(userId))
     .orderBy(studios.id)
     .for('no key update', { of: studios });
-  for (const { studioId, name, role } of mine) {
-    if (role !== 'OWNER') continue;
-    const others = await tx
-      .select({ role: studioMembers.role })
-      .from(studioMembers)
-      .where(and(eq(studioMembers.studioId, studioId), isActiveMember, ne(studioMembers.userId, userId)));
-    if (others.some((other) => other.role === 'OWNER')) continue;
-    if (others.length) throw new HttpError('LAST_OWNER');
+  for (const { studioId, name, memberId } of mine) {
+    const team = await tx.select().from(studioMembers).where(eq(studioMembers.studioId, studioId));
+    const lastOwner = lastOwnerOf(team);
+    if (lastOwner?.id !== memberId) continue;
+    if (!isAlone(lastOwner, team)) throw new HttpError('LAST_OWNER');
     await closeStudio(tx, { id: studioId, name });
     await tellInvited(tx, studioId);
   }
