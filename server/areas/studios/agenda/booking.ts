@@ -7,11 +7,12 @@ import { addMinutes, isoNow, minutesBetween } from '../../../base/clock.ts';
 import { HttpError } from '../../../base/errors.ts';
 import { hasBegun } from '../../../calendar/availability.ts';
 import { addAppointment, lockCalendar } from '../../../calendar/calendar-writes.ts';
+import { stationsOf } from '../../../calendar/chair-occupancy.ts';
 import type { EntryRow } from '../../../calendar/entries.ts';
 import { studioClashes } from '../../../calendar/studio-times.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists, artistSettings } from '../../../database/schema/artists.ts';
-import { stations, studioMembers, studios } from '../../../database/schema/studios.ts';
+import { studioMembers, studios } from '../../../database/schema/studios.ts';
 import { enqueueMail } from '../../../outbox/enqueue.ts';
 import { tellStudio, wantsNotice } from '../../../outbox/studio-notices.ts';
 import { announceAppointment } from '../../../submissions/appointments/appointment-mails.ts';
@@ -113,12 +114,8 @@ async function readSeat(
 }
 
 async function readStation(db: Database, studioId: string, stationId: string) {
-  const { id, name, active } = stations;
-  const [station] = await db
-    .select({ id, name })
-    .from(stations)
-    .where(and(eq(id, stationId), eq(stations.studioId, studioId), active));
-  if (!station) throw new HttpError('NOT_FOUND');
+  const station = (await stationsOf(db, studioId)).find(({ id }) => id === stationId);
+  if (!station?.active) throw new HttpError('NOT_FOUND');
   return station;
 }
 

@@ -1,7 +1,8 @@
-import { and, eq, max, ne, type SQL } from 'drizzle-orm';
+import { and, eq, ne, type SQL } from 'drizzle-orm';
 import type { DateKey } from '../../../../contract/shared.ts';
 import type { Station, StationPatch } from '../../../../contract/studio-team.ts';
 import { HttpError, violatedConstraint } from '../../../base/errors.ts';
+import { stationsOf } from '../../../calendar/chair-occupancy.ts';
 import { seatWaiting } from '../../../calendar/seating.ts';
 import { usualStations } from '../../../calendar/usual-stations.ts';
 import type { Database } from '../../../database/connect.ts';
@@ -59,11 +60,8 @@ async function readRegulars(db: Database, studioId: string) {
 export async function addStation(db: Database, studioId: string, name: string): Promise<void> {
   await db.transaction(async (tx) => {
     await lockStudio(tx, studioId);
-    const [{ last }] = await tx
-      .select({ last: max(stations.position) })
-      .from(stations)
-      .where(eq(stations.studioId, studioId));
-    await named(tx.insert(stations).values({ studioId, name, position: (last ?? -1) + 1 }));
+    const last = (await stationsOf(tx, studioId)).at(-1)?.position ?? -1;
+    await named(tx.insert(stations).values({ studioId, name, position: last + 1 }));
     await tx.update(studios).set({ stationsEnabled: true }).where(eq(studios.id, studioId));
   });
   await seatWaiting(db, studioId);
