@@ -1,5 +1,5 @@
 import { and, eq, gt, isNotNull, lt, ne, sql } from 'drizzle-orm';
-import type { FreeWindow } from '../../../contract/calendar.ts';
+import type { FreeTimesQuery, FreeWindow } from '../../../contract/calendar.ts';
 import { MANUAL_HORIZON_DAYS } from '../../../contract/limits.ts';
 import { freeWindowRank } from '../../../src/app/domain/bookings/free-window-rank.ts';
 import { TIMING_DETAILS } from '../../../src/app/domain/brief/brief-options.ts';
@@ -35,12 +35,6 @@ interface Preference {
 const patienceOf = (timeWindow: Preference['timeWindow']) =>
   Math.min(TIMING_DETAILS[timeWindow ?? 'FLEXIBLE'].days, MANUAL_HORIZON_DAYS) * DAY;
 
-interface WindowsQuery {
-  readonly durationMin: number;
-  readonly take?: number;
-  readonly submissionId?: string;
-}
-
 /**
  * Returns the artist's free times for a session of this length in the next four weeks. If the client lives
  * far away, the search includes the artist's next visit to their city. For a request, leaves out cities that
@@ -49,7 +43,7 @@ interface WindowsQuery {
 export async function freeWindows(
   db: Database,
   { id, userId, timezone }: ArtistRef,
-  { durationMin, take = 5, submissionId }: WindowsQuery,
+  { durationMin, take = 5, submissionId }: FreeTimesQuery,
 ): Promise<FreeWindow[]> {
   const now = Date.now();
   const [client] = submissionId ? await readClient(db, id, submissionId) : [];

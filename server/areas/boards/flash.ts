@@ -1,8 +1,8 @@
 import { and, desc, eq, notInArray, or, sql, type SQL } from 'drizzle-orm';
-import type { Flash, FlashStatus } from '../../../contract/discovery.ts';
+import type { Flash, FlashQuery, FlashStatus } from '../../../contract/discovery.ts';
 import { artistBadge, BADGE } from '../../artists/cards.ts';
 import { designStatus, FLASH_TERMS, isDesignFree, takesFlash } from '../../artists/designs.ts';
-import { stylesOf } from '../../catalog/values.ts';
+import { knownStyle, stylesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
 import { alertRules } from '../../database/schema/alerts.ts';
 import { artists, artistSettings, flashDesigns } from '../../database/schema/artists.ts';
@@ -14,16 +14,10 @@ import { NOBODY, sentProjectTokens, type Viewer } from '../projects/mine.ts';
 /** Query limit: more than anybody scrolls through. */
 const MOST_DESIGNS = 500;
 
-interface FlashFilter {
-  readonly style?: string | null;
-  readonly includeSold?: boolean;
-  readonly onlyAvailable?: boolean;
-}
-
 /** Designs by all artists who accept flash requests, newest first. */
 export function flashBoard(
   db: Database,
-  { style, includeSold, onlyAvailable }: FlashFilter,
+  { style, includeSold, onlyAvailable }: FlashQuery,
   viewer: Viewer,
 ): Promise<Flash[]> {
   const hidden = ['ARCHIVED', ...(includeSold ? [] : ['SOLD'])];
@@ -34,7 +28,7 @@ export function flashBoard(
     sql`${flashDesigns.status} <> 'ARCHIVED'`,
     notInArray(designStatus, hidden),
     onlyAvailable ? isDesignFree : undefined,
-    style ? eq(flashDesigns.styleSlug, style) : undefined,
+    style ? eq(flashDesigns.styleSlug, knownStyle(style)) : undefined,
   );
   return readDesigns(db, onBoard, viewer);
 }

@@ -1,5 +1,5 @@
-import { and, desc, eq, gt, isNotNull, isNull, notInArray, or, sql, type SQL } from 'drizzle-orm';
-import type { GuestSpot, GuestSpotCity } from '../../../contract/discovery.ts';
+import { and, desc, eq, gt, isNotNull, isNull, notInArray, or, sql } from 'drizzle-orm';
+import type { GuestSpot, GuestSpotCity, GuestSpotsQuery } from '../../../contract/discovery.ts';
 import { CITIES, findCity, type Coords } from '../../../src/app/domain/catalog/cities.ts';
 import { ALL_STYLES } from '../../artists/cards.ts';
 import { cityColumns } from '../../artists/derived-columns.ts';
@@ -15,14 +15,6 @@ import { announcedStays, openSlotCount } from './stays.ts';
 
 /** Query limit: more than anybody scrolls through. */
 const MOST_STAYS = 200;
-
-interface StayFilter {
-  /** The viewer's own city. */
-  readonly from?: string;
-  /** Only returns stays in this city. */
-  readonly city?: string;
-  readonly style?: string;
-}
 
 /** Current and upcoming stays that have dates. Sorted here, so that a limited query looks up only a few artists. */
 function comingStays(db: Database) {
@@ -42,24 +34,20 @@ const NEAR_KM = 150;
  * Current and upcoming guest spots, soonest first. Without a chosen city, those near the viewer, or all if
  * none is near.
  */
-export async function guestSpots(db: Database, filter: StayFilter): Promise<GuestSpot[]> {
-  const viewer = filter.city ? null : findCity(filter.from);
-  const near = viewer ? await readStays(db, filter, isNear(viewer)) : [];
-  return near.length ? near : readStays(db, filter);
+export async function guestSpots(db: Database, query: GuestSpotsQuery): Promise<GuestSpot[]> {
+  const viewer = query.city ? null : findCity(query.from);
+  const near = viewer ? await readStays(db, query, farFrom(viewer)) : [];
+  return near.length ? near : readStays(db, query);
 }
 
-type Stays = ReturnType<typeof comingStays>;
-
-/** Matches stays that aren't certainly far away: the position of small towns is unknown. */
-const isNear = (viewer: Coords) => {
-  const far = CITIES.filter((city) => kmBetween(viewer, city) > NEAR_KM).map(({ slug }) => slug);
-  return ({ citySlug }: Stays) => or(isNull(citySlug), notInArray(citySlug, far));
-};
+/** Slugs of the cities that aren't near the viewer. Leaves out small towns, whose position is unknown. */
+const farFrom = (viewer: Coords) =>
+  CITIES.filter((city) => kmBetween(viewer, city) > NEAR_KM).map(({ slug }) => slug);
 
 async function readStays(
   db: Database,
-  { from, city, style }: StayFilter,
-  where?: (stays: Stays) => SQL | undefined,
+  { from, city, style }: GuestSpotsQuery,
+  far: string[] = [],
 ): Promise<GuestSpot[]> {
   const stays = comingStays(db);
   const wished = style && sql`ARRAY[${knownStyle(style)}]`;
@@ -93,7 +81,7 @@ async function readStays(
     .where(
       and(
         artists.published,
-        where?.(stays),
+        or(isNull(stays.citySlug), notInArray(stays.citySlug, far)),
         city ? eq(stays.citySlug, cityColumns(city).citySlug ?? '') : undefined,
         wished ? sql`${ALL_STYLES} @> ${wished}` : undefined,
       ),

@@ -22,7 +22,6 @@ import { HttpError } from '../../base/errors.ts';
 import { localeOf } from '../../base/languages.ts';
 import { type RoutePlugin } from '../../base/services.ts';
 import { sameForAll } from '../../base/shared-response.ts';
-import { knownStyle } from '../../catalog/values.ts';
 import { artists, flashDesigns } from '../../database/schema/artists.ts';
 import { viewerOf } from '../projects/mine.ts';
 import { conventionBoard } from './conventions.ts';
@@ -36,10 +35,7 @@ export const boardRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.get(
     '/flash',
     { onRequest: allow.anyone, schema: { querystring: FlashQuery, response: { 200: Type.Array(Flash) } } },
-    async (request) => {
-      const { query } = request;
-      return flashBoard(db, { ...query, style: query.style && knownStyle(query.style) }, viewerOf(request));
-    },
+    async (request) => flashBoard(db, request.query, viewerOf(request)),
   );
 
   app.get(
