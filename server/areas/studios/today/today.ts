@@ -220,12 +220,11 @@ async function spaceIn(
   const chairs = await freeChairs(db, studio, { start: now, end: now + 7 * DAY }, MIN_GAP_MINUTES);
   if (!chairs.length) return null;
   const members = await readAssignableMembers(db, studio);
-  const sessions = await openSessions(db, members);
-  const asked = members.people.filter(({ userId }) => sessions.has(userId));
+  const shortest = await shortestSessions(db, members);
   const fillersOf = (chair: Span) =>
-    asked.filter(({ userId, free }) => {
-      const shortest = Math.min(...(sessions.get(userId) ?? [])) * MINUTE;
-      return intersect([chair], free).some(({ start, end }) => end - start >= shortest);
+    members.people.filter(({ userId, free }) => {
+      const length = shortest.get(userId);
+      return length && intersect([chair], free).some(({ start, end }) => end - start >= length * MINUTE);
     });
   const chair = chairs.find((each) => fillersOf(each).length) ?? chairs[0];
   return {
@@ -237,8 +236,8 @@ async function spaceIn(
   };
 }
 
-/** Session lengths for which the artists' clients want a date, in minutes, keyed by user id. */
-async function openSessions(db: Database, { people }: AssignableMembers): Promise<Map<string, number[]>> {
+/** The shortest session for which each artist's clients want a date, in minutes, keyed by user id. */
+async function shortestSessions(db: Database, { people }: AssignableMembers): Promise<Map<string, number>> {
   const longestDays = new Map(people.map(({ userId, longestDay }) => [userId, longestDay]));
   const rows = await db
     .select({ userId: artists.userId, sizeCm: projects.sizeCm })
@@ -246,10 +245,10 @@ async function openSessions(db: Database, { people }: AssignableMembers): Promis
     .innerJoin(artists, eq(artists.id, submissions.artistId))
     .innerJoin(projects, eq(projects.id, submissions.projectId))
     .where(and(inArray(artists.userId, [...longestDays.keys()]), wantsDate));
-  const lengths = new Map<string, number[]>();
+  const shortest = new Map<string, number>();
   for (const { userId, sizeCm } of rows) {
     const length = neededMinutes({ sizeCm }, longestDays.get(userId));
-    lengths.set(userId, [...(lengths.get(userId) ?? []), length]);
+    shortest.set(userId, Math.min(length, shortest.get(userId) ?? Infinity));
   }
-  return lengths;
+  return shortest;
 }
