@@ -40,10 +40,9 @@ export async function readAgenda(
     personIds.includes(personId) || !(permissions.ownOnly || memberId);
   const entries = taken.filter(isSeen).map((entry) => {
     const person = people.find(({ userId }) => userId === entry.personId);
-    const isOpen = !permissions.ownOnly || person?.memberId === member.id;
     const chair = chairOf(entry);
     return {
-      ...(isOpen ? entry : withoutClient(entry)),
+      ...(seesClientsOf(member, person?.memberId) ? entry : withoutClient(entry)),
       stationId: chair?.id ?? null,
       stationName: chair?.name ?? null,
       artistName: person?.name ?? entry.artistName ?? '',
@@ -82,6 +81,10 @@ export async function readAgenda(
       : [],
   };
 }
+
+/** Whether a member may see the clients of this colleague. Artists only see their own clients. */
+export const seesClientsOf = ({ id, permissions }: Member, colleagueId: string | undefined): boolean =>
+  !permissions.ownOnly || colleagueId === id;
 
 /**
  * Returns what artists may read of a colleague's entry. Lists each field, so that fields added to entries later stay

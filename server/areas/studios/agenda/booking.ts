@@ -17,6 +17,7 @@ import { enqueueMail } from '../../../outbox/enqueue.ts';
 import { tellStudio, wantsNotice } from '../../../outbox/studio-notices.ts';
 import { announceAppointment } from '../../../submissions/appointments/appointment-mails.ts';
 import { isActiveMember, memberName, tattoosHere } from '../../../workplaces/members.ts';
+import { seesClientsOf } from './agenda.ts';
 
 /** Returns the conflicts that an appointment would have. Doesn't reserve the time. */
 export async function checkBooking(
@@ -121,7 +122,7 @@ async function readStation(db: Database, studioId: string, stationId: string) {
 
 async function conflictsOf(
   db: Database,
-  { id, permissions }: Member,
+  member: Member,
   { studio, person, station }: Seat,
   { startsAt, durationMin }: Pick<StudioBookingBody, 'startsAt' | 'durationMin'>,
 ): Promise<BookingConflict[]> {
@@ -131,8 +132,7 @@ async function conflictsOf(
     startsAt,
     endsAt: addMinutes(startsAt, durationMin),
   });
-  if (!permissions.ownOnly || person.memberId === id) return conflicts;
-  return conflicts.map(withoutClient);
+  return seesClientsOf(member, person.memberId) ? conflicts : conflicts.map(withoutClient);
 }
 
 /**

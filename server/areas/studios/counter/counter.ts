@@ -10,7 +10,7 @@ import { overlap, subtract, type Span } from '../../../calendar/spans.ts';
 import { readStudio, timesThere, type StudioTimes } from '../../../calendar/studio-times.ts';
 import { usualStations } from '../../../calendar/usual-stations.ts';
 import type { Database } from '../../../database/connect.ts';
-import { readPeople } from '../agenda/agenda.ts';
+import { readPeople, seesClientsOf } from '../agenda/agenda.ts';
 import { openingNow, presenceOf, seat } from './presence.ts';
 
 export async function readCounter(db: Database, member: Member): Promise<CounterSnapshot> {
@@ -147,18 +147,17 @@ function freeRow(
   { memberId, name, free, taken }: Available,
   chair: (Pick<Chair, 'id' | 'name'> & { free: Span }) | undefined,
   closing: Span,
-  { id, studioId, permissions }: Member,
+  member: Member,
 ): CounterFree {
   // The station may be taken before the person's next appointment starts.
   const until = Math.min(free.end, chair?.free.end ?? closing.end);
-  const next = taken.find((other) => other.start === until && other.studioId === studioId);
-  const isOpen = !permissions.ownOnly || memberId === id;
+  const next = taken.find((other) => other.start === until && other.studioId === member.studioId);
   return {
     memberId,
     name,
     freeUntil: instantOf(until),
     until: until < closing.end ? 'NEXT_BOOKING' : 'CLOSING',
-    nextClient: next && isOpen ? shortClient(next.who) : null,
+    nextClient: next && seesClientsOf(member, memberId) ? shortClient(next.who) : null,
     station: chair ? { id: chair.id, name: chair.name } : null,
   };
 }
