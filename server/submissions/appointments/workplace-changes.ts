@@ -22,8 +22,8 @@ import { announceMoves } from './appointment-mails.ts';
 import type { Change } from './desk-notices.ts';
 import { followArtists, isInFormerStudio } from './relocations.ts';
 
-/** One person, or a studio's whole team. */
-type Scope = { readonly userId: string } | { readonly studioId: string };
+/** One person, who may be joining a studio, or a studio's whole team. */
+type Scope = { readonly userId: string; readonly joining?: string } | { readonly studioId: string };
 
 /**
  * Locks the person's calendar or the studio, runs a change that may affect where these people work, and then:
@@ -76,6 +76,8 @@ export function changeWorkplaces<Result>(
 
 async function lockPeople(tx: Database, scope: Scope): Promise<string[]> {
   if ('userId' in scope) {
+    // To avoid deadlocks, always lock a studio before its members.
+    if (scope.joining) await lockStudio(tx, scope.joining);
     await lockPerson(tx, scope.userId);
     return [scope.userId];
   }

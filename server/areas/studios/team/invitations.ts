@@ -11,6 +11,7 @@ import { emailAddress } from '../../../base/email-address.ts';
 import { HttpError } from '../../../base/errors.ts';
 import type { RateLimit } from '../../../base/rate-limits.ts';
 import type { Database } from '../../../database/connect.ts';
+import { isAnyOf } from '../../../database/is-any-of.ts';
 import { outbox, users } from '../../../database/schema/accounts.ts';
 import { studioGuests, studioMembers, studios } from '../../../database/schema/studios.ts';
 import { cancelQueued, enqueueMail, type Recipient } from '../../../outbox/enqueue.ts';
@@ -19,7 +20,7 @@ import { changeWorkplaces } from '../../../submissions/appointments/workplace-ch
 import { lockStudio } from '../../../workplaces/lock.ts';
 import { isOpenStudio } from '../../../workplaces/members.ts';
 import { joinNamedStudio } from '../../artist-work/own-profile.ts';
-import { acceptApproval, INVITATION_LIFE } from './member-approvals.ts';
+import { acceptApproval, INVITATION_LIFE, memberAskedBy } from './member-approvals.ts';
 
 export const invitationCause = (memberId: string) => `invitation ${memberId}`;
 
@@ -160,17 +161,17 @@ export async function inviteeOf(tx: Database, memberId: string): Promise<Recipie
  * Accepts an invitation by its mailed link, which works once and only for the invited email address. For a
  * current member, accepts the change that the studio has asked for.
  */
-export function acceptInvitation(db: Database, user: Person, token: string): Promise<string> {
-  return changeWorkplaces(db, { userId: user.id }, async (tx) => {
+export async function acceptInvitation(db: Database, user: Person, token: string): Promise<string> {
+  const ofToken = eq(studioMembers.inviteHash, linkHash(token));
+  const [found] = await db
+    .select({ studioId: studioMembers.studioId })
+    .from(studioMembers)
+    .where(or(ofToken, isAnyOf(studioMembers.id, memberAskedBy(db, token))));
+  if (!found) throw new HttpError('INVITATION_DEAD');
+  // Locks the studio, so that the invitation can't be withdrawn while it is being accepted.
+  return changeWorkplaces(db, { userId: user.id, joining: found.studioId }, async (tx) => {
     const asked = await acceptApproval(tx, user, token);
     if (asked) return asked;
-    const ofToken = eq(studioMembers.inviteHash, linkHash(token));
-    const [invited] = await tx
-      .select({ studioId: studioMembers.studioId })
-      .from(studioMembers)
-      .where(ofToken);
-    // Lock the studio, so that the invitation can't be withdrawn while it is being accepted.
-    if (invited) await lockStudio(tx, invited.studioId);
     const [invitation] = await tx
       .select({
         member: studioMembers,

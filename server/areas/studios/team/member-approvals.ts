@@ -16,7 +16,6 @@ import { studioApprovals, studioGuests, studioMembers, studios } from '../../../
 import { cancelQueued, enqueueMail } from '../../../outbox/enqueue.ts';
 import type { TemplateData } from '../../../outbox/templates.ts';
 import { relocateAfterReturning } from '../../../submissions/appointments/relocations.ts';
-import { lockStudio } from '../../../workplaces/lock.ts';
 import { isActiveMember, isOpenStudio } from '../../../workplaces/members.ts';
 import { joinNamedStudio } from '../../artist-work/own-profile.ts';
 
@@ -110,25 +109,29 @@ export async function withdrawApprovals(tx: Database, where: SQL | undefined): P
   if (forgotten.length) await cancelQueued(tx, ...forgotten.map(({ id }) => askCause(id)));
 }
 
+/** The member whom the link asks to accept a change. */
+export const memberAskedBy = (db: Database, token: string) =>
+  db
+    .select({ id: studioApprovals.memberId })
+    .from(studioApprovals)
+    .where(eq(studioApprovals.tokenHash, linkHash(token)));
+
 /**
  * Applies the change that the link stands for, and returns the studio's id. Returns null if the link has
- * expired or is of another kind.
+ * expired or is of another kind. The caller must hold the studio's lock.
  */
 export async function acceptApproval(tx: Database, user: Person, token: string): Promise<string | null> {
   const ofToken = eq(studioApprovals.tokenHash, linkHash(token));
   const [found] = await tx
-    .select({ studioId: studioMembers.studioId, userId: studioMembers.userId })
+    .select({ ask: studioApprovals, userId: studioMembers.userId, studio: studios })
     .from(studioApprovals)
     .innerJoin(studioMembers, eq(studioMembers.id, studioApprovals.memberId))
     .innerJoin(studios, eq(studios.id, studioMembers.studioId))
     .where(and(ofToken, isActiveMember, isOpenStudio));
   if (!found) return null;
-  const { studioId } = found;
-  if (found.userId !== user.id) throw new HttpError('INVITATION_OTHER');
-  const studio = await lockStudio(tx, studioId);
-  const [ask] = await tx.select().from(studioApprovals).where(ofToken).for('update');
-  if (!ask) return null;
-  if (ask.acceptedAt) return studioId;
+  const { ask, userId, studio } = found;
+  if (userId !== user.id) throw new HttpError('INVITATION_OTHER');
+  if (ask.acceptedAt) return studio.id;
   const { memberId, guestId, startsAt, endsAt, role } = ask;
   const accepted = await tx
     .update(studioApprovals)
@@ -143,6 +146,6 @@ export async function acceptApproval(tx: Database, user: Person, token: string):
   if (guestId && startsAt && endsAt) {
     await tx.update(studioGuests).set({ memberId, startsAt, endsAt }).where(eq(studioGuests.id, guestId));
   }
-  await relocateAfterReturning(tx, user.id, studioId);
-  return studioId;
+  await relocateAfterReturning(tx, user.id, studio.id);
+  return studio.id;
 }

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { and, eq, isNull } from 'drizzle-orm';
+import { and, eq, isNull, sql } from 'drizzle-orm';
 import { expect, it } from 'vitest';
 import type { ProjectDetail } from '../../../../contract/projects.ts';
 import type { RequestList } from '../../../../contract/requests.ts';
@@ -417,21 +417,22 @@ it('restores a member’s upcoming appointments in the studio when they rejoin i
   expect([assignee?.name, formerAssignee]).toEqual(['Lia Verdi', undefined]);
 });
 
+/** Makes both calls wait for the lock on the person's calendar, in this order. */
+const inTurn = (userId: string, first: () => Promise<unknown>, second: () => Promise<unknown>) =>
+  db.transaction(async (tx) => {
+    await tx.select().from(users).where(eq(users.id, userId)).for('no key update');
+    const calls = [first()];
+    await wait(300);
+    calls.push(second());
+    await wait(300);
+    return { all: Promise.all(calls) };
+  });
+
 it.skipIf(!process.env['TEST_DATABASE_URL'])(
   'leaves no appointment in the studio if its artist is removed while being booked or while rejoining',
   async () => {
     const rita = await join('ARTIST', { name: 'Rita Sole', intent: 'ARTIST', city: 'Milano' });
     const { id, email } = rita.user;
-    /** Makes both calls wait for the lock on her calendar, in this order. */
-    const inTurn = (first: () => Promise<unknown>, second: () => Promise<unknown>) =>
-      db.transaction(async (tx) => {
-        await tx.select().from(users).where(eq(users.id, id)).for('no key update');
-        const calls = [first()];
-        await wait(300);
-        calls.push(second());
-        await wait(300);
-        return { all: Promise.all(calls) };
-      });
     const time = { startsAt: inDays(8, 10), durationMin: 60, status: 'CONFIRMED' };
     const booking = { memberId: rita.id, stationId: null, clientName: 'Zoe', ...time };
     const book = () => owner.browser.post(`/studios/${studio.id}/calendar/bookings`, booking);
@@ -439,7 +440,7 @@ it.skipIf(!process.env['TEST_DATABASE_URL'])(
     expect((await book()).statusCode).toBe(200);
     booking.startsAt = inDays(9, 10);
     await (
-      await inTurn(() => remove(rita, rita), book)
+      await inTurn(id, () => remove(rita, rita), book)
     ).all;
     expect(await db.$count(calendarEntries, isThere)).toBe(0);
 
@@ -452,8 +453,28 @@ it.skipIf(!process.env['TEST_DATABASE_URL'])(
       .where(and(eq(outbox.template, 'invitation'), eq(outbox.toEmail, email)));
     const accept = () => rita.browser.post('/studios/invitations/accept', { token: data.token });
     await (
-      await inTurn(accept, () => remove(owner, invited))
+      await inTurn(id, accept, () => remove(owner, invited))
     ).all;
     expect(await db.$count(calendarEntries, isThere)).toBe(0);
+  },
+);
+
+it.skipIf(!process.env['TEST_DATABASE_URL'])(
+  'removes a member without a deadlock while they accept a new role',
+  async () => {
+    const bea = await join('RECEPTION');
+    await change(owner, bea, { role: 'ARTIST' });
+    const [{ data }] = await db
+      .select()
+      .from(outbox)
+      .where(and(eq(outbox.template, 'invitation'), eq(outbox.toEmail, bea.user.email)));
+    const accept = () => bea.browser.post('/studios/invitations/accept', { token: data.token });
+    await (
+      await inTurn(bea.user.id, accept, () => remove(owner, bea))
+    ).all;
+    const { rows } = await db.execute(
+      sql`SELECT deadlocks FROM pg_stat_database WHERE datname = current_database()`,
+    );
+    expect(rows).toEqual([{ deadlocks: 0 }]);
   },
 );
