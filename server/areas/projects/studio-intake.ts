@@ -26,15 +26,18 @@ export function sendToStudio(
   sender: Sender,
 ): Promise<boolean> {
   return db.transaction(async (tx) => {
+    // Locks the studio, so that it can't close and its members can't leave while the project is being sent.
+    const [studio] = await tx
+      .select()
+      .from(studios)
+      .where(and(eq(studios.slug, slug), isPublicStudio))
+      .for('share');
     const draft = await lockProject(tx, projectToken, sender.caller);
     if (draft.status === 'SENT') return isAssigned(tx, draft);
     refuseIncomplete(draft);
     const member = memberId ? await findMember(tx, memberId) : undefined;
-    const studio = await studioThatTakes(
-      tx,
-      slug,
-      member ? 'allowDirectArtistRequests' : 'acceptsStudioRequests',
-    );
+    const isOpen = member ? studio?.allowDirectArtistRequests : studio?.acceptsStudioRequests;
+    if (!isOpen) throw new HttpError('TARGET_CLOSED');
     if (draft.targetStudioId !== studio.id) throw new HttpError('INVALID');
     if (member && member.studioId !== studio.id) throw new HttpError('INVALID');
     const project = await markSent(tx, draft, contact, sender);
@@ -70,22 +73,6 @@ async function isAssigned(tx: Database, { id }: ProjectRow): Promise<boolean> {
     .where(eq(studioRequests.projectId, id));
   if (!request) throw new HttpError('ALREADY_SENT');
   return request.state === 'ASSIGNED';
-}
-
-/** Returns the studio. Throws if its preference `way` is off. */
-async function studioThatTakes(
-  tx: Database,
-  slug: string,
-  way: 'allowDirectArtistRequests' | 'acceptsStudioRequests',
-): Promise<StudioRow> {
-  const [studio] = await tx
-    .select()
-    .from(studios)
-    .where(and(eq(studios.slug, slug), isPublicStudio))
-    // Locks the studio, so that it can't close while the project is being sent.
-    .for('share');
-  if (!studio?.[way]) throw new HttpError('TARGET_CLOSED');
-  return studio;
 }
 
 /** Returns undefined if the member has left the studio. Its desk then assigns the project. */

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { and, eq, isNull, sql } from 'drizzle-orm';
 import { expect, it } from 'vitest';
-import type { ProjectDetail } from '../../../../contract/projects.ts';
+import type { Project, ProjectDetail } from '../../../../contract/projects.ts';
 import type { RequestList } from '../../../../contract/requests.ts';
 import type { StudioRequest, StudioRequestDetail } from '../../../../contract/studio-requests.ts';
 import type { TeamMember, TeamMemberDetail } from '../../../../contract/studio-team.ts';
@@ -15,7 +15,7 @@ import { studioRequests, submissions } from '../../../database/schema/projects.t
 import { stations, studioMembers } from '../../../database/schema/studios.ts';
 import { enqueueMail } from '../../../outbox/enqueue.ts';
 import { openTestApp } from '../../../testing.ts';
-import { PASSWORD } from '../../../testing/people.ts';
+import { Browser, PASSWORD } from '../../../testing/people.ts';
 import { joinStudio, newStudio } from '../../../testing/studios.ts';
 import { inDays, newArtist, newProject, newRequest, workEveryDay } from '../../../testing/submissions.ts';
 import { PERMISSIONS } from '../../../workplaces/permissions.ts';
@@ -417,10 +417,15 @@ it('restores a member’s upcoming appointments in the studio when they rejoin i
   expect([assignee?.name, formerAssignee]).toEqual(['Lia Verdi', undefined]);
 });
 
-/** Makes both calls wait for the lock on the person's calendar, in this order. */
-const inTurn = (userId: string, first: () => Promise<unknown>, second: () => Promise<unknown>) =>
+/** Starts both calls in this order while the row is locked. */
+const inTurn = (
+  table: typeof users | typeof studioMembers,
+  id: string,
+  first: () => Promise<unknown>,
+  second: () => Promise<unknown>,
+) =>
   db.transaction(async (tx) => {
-    await tx.select().from(users).where(eq(users.id, userId)).for('no key update');
+    await tx.execute(sql`SELECT FROM ${table} WHERE ${table.id} = ${id} FOR NO KEY UPDATE`);
     const calls = [first()];
     await wait(300);
     calls.push(second());
@@ -440,7 +445,7 @@ it.skipIf(!process.env['TEST_DATABASE_URL'])(
     expect((await book()).statusCode).toBe(200);
     booking.startsAt = inDays(9, 10);
     await (
-      await inTurn(id, () => remove(rita, rita), book)
+      await inTurn(users, id, () => remove(rita, rita), book)
     ).all;
     expect(await db.$count(calendarEntries, isThere)).toBe(0);
 
@@ -453,14 +458,14 @@ it.skipIf(!process.env['TEST_DATABASE_URL'])(
       .where(and(eq(outbox.template, 'invitation'), eq(outbox.toEmail, email)));
     const accept = () => rita.browser.post('/studios/invitations/accept', { token: data.token });
     await (
-      await inTurn(id, accept, () => remove(owner, invited))
+      await inTurn(users, id, accept, () => remove(owner, invited))
     ).all;
     expect(await db.$count(calendarEntries, isThere)).toBe(0);
   },
 );
 
 it.skipIf(!process.env['TEST_DATABASE_URL'])(
-  'removes a member without a deadlock while they accept a new role',
+  'removes members without a deadlock while they accept a new role or a client sends them a project',
   async () => {
     const bea = await join('RECEPTION');
     await change(owner, bea, { role: 'ARTIST' });
@@ -470,8 +475,21 @@ it.skipIf(!process.env['TEST_DATABASE_URL'])(
       .where(and(eq(outbox.template, 'invitation'), eq(outbox.toEmail, bea.user.email)));
     const accept = () => bea.browser.post('/studios/invitations/accept', { token: data.token });
     await (
-      await inTurn(bea.user.id, accept, () => remove(owner, bea))
+      await inTurn(users, bea.user.id, accept, () => remove(owner, bea))
     ).all;
+
+    const ugo = await join('ARTIST');
+    const guest = new Browser(app);
+    const draft = { entryMode: 'STUDIO', targetStudioSlug: studio.slug, targetMemberId: ugo.id };
+    const { publicToken: projectToken } = (await guest.post('/projects', draft)).json<Project>();
+    await guest.call('PATCH', `/projects/${projectToken}`, { zoneSlugs: ['sterno'] });
+    const contact = { contactName: 'Marta Rossi', contactEmail: 'marta@example.org' };
+    const brief = { projectToken, memberId: ugo.id, ...contact };
+    const send = () => guest.post(`/studios/p/${studio.slug}/requests`, brief);
+    await (
+      await inTurn(studioMembers, ugo.id, () => remove(owner, ugo), send)
+    ).all;
+
     const { rows } = await db.execute(
       sql`SELECT deadlocks FROM pg_stat_database WHERE datname = current_database()`,
     );
