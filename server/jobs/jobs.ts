@@ -5,7 +5,6 @@ import { fireAlerts } from '../areas/alerts/firing.ts';
 import { LinkedCalendars } from '../areas/artist-calendar/linked-calendar.ts';
 import { refreshNextDates } from '../areas/directory/next-dates.ts';
 import { remindOfGuests, remindOfUnanswered, remindOfUnassigned } from '../areas/studios/reminders.ts';
-import { repairUnassigned } from '../areas/studios/requests/request-assignment.ts';
 import { DAY, HOUR, isoNow, isPast, MINUTE } from '../base/clock.ts';
 import { describeError } from '../base/errors.ts';
 import type { Settings } from '../base/settings.ts';
@@ -60,7 +59,6 @@ export const JOBS: readonly Job[] = [
   { name: 'reminders of appointments', every: 5 * MINUTE, byDay: true, run: remindOfAppointments },
   { name: 'reminders of proposals', every: 5 * MINUTE, byDay: true, run: remindOfProposals },
   { name: 'clients who wait for an artist', every: HOUR, byDay: true, run: remindOfWaitingClients },
-  { name: 'assigned studio requests without an assignee', every: HOUR, run: repairUnassigned },
   { name: 'requests without an artist', every: 5 * MINUTE, byDay: true, run: remindOfUnassigned },
   {
     name: 'requests that artists have not responded to',

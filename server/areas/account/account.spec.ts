@@ -3,6 +3,7 @@ import { describe, expect, it, vi } from 'vitest';
 import type { AppointmentList, ProjectDetail, Reply } from '../../../contract/projects.ts';
 import type { ArtistRequestDetail } from '../../../contract/requests.ts';
 import type { Thread } from '../../../contract/threads.ts';
+import { linkHash } from '../../auth/tokens.ts';
 import { HOUR, isoNow } from '../../base/clock.ts';
 import { outbox, sessions, urlKeys, users } from '../../database/schema/accounts.ts';
 import { alertRules, preregistrations } from '../../database/schema/alerts.ts';
@@ -800,32 +801,62 @@ describe('deleting an account', () => {
     expect(await db.$count(users, eq(users.id, user.id))).toBe(0);
   });
 
-  it.skipIf(!process.env['TEST_DATABASE_URL'])(
-    'rejects requests that are sent while it is in progress',
-    async () => {
-      const { browser, user, artist } = await signUpArtist('Ada Luna');
-      const isHeldUp = sql`datname = current_database() AND wait_event_type = 'Lock'`;
-      const whenHeldUp = (count: number) =>
-        vi.waitFor(async () => {
-          const { rows } = await db.execute(sql`SELECT FROM pg_stat_activity WHERE ${isHeldUp}`);
-          expect(rows).toHaveLength(count);
-        }, 5000);
+  describe.skipIf(!process.env['TEST_DATABASE_URL'])('while other requests are in progress', () => {
+    const isHeldUp = sql`datname = current_database() AND wait_event_type = 'Lock'`;
+    const whenHeldUp = (count: number) =>
+      vi.waitFor(async () => {
+        const { rows } = await db.execute(sql`SELECT FROM pg_stat_activity WHERE ${isHeldUp}`);
+        expect(rows).toHaveLength(count);
+      }, 5000);
+
+    /** Deletes the account. A row lock holds up the deletion halfway until `meanwhile` is done. */
+    async function removeDuring<Result>(
+      { browser, user }: Awaited<ReturnType<typeof signUp>>,
+      meanwhile: () => Promise<Result>,
+    ) {
       const going = await db.transaction(async (tx) => {
-        // A row lock holds up the deletion halfway.
         await tx.select().from(users).where(eq(users.id, user.id)).for('key share');
         const removed = remove(browser);
         await whenHeldUp(1);
+        return { removed, result: await meanwhile() };
+      });
+      expect((await going.removed).statusCode).toBe(204);
+      return going.result;
+    }
+
+    it('rejects new requests to the artist', async () => {
+      const { artist, ...ada } = await signUpArtist('Ada Luna');
+      const { sent } = await removeDuring(ada, async () => {
         const sent = newRequest(db, artist).then(
           () => 'sent',
           () => 'refused',
         );
         await whenHeldUp(2);
-        return { removed, sent };
+        return { sent };
       });
-      expect((await going.removed).statusCode).toBe(204);
-      expect(await going.sent).toBe('refused');
-    },
-  );
+      expect(await sent).toBe('refused');
+    });
+
+    it('returns requests to the desk of a studio that the person has just joined', async () => {
+      const person = await signUp(app);
+      const { email } = person.user;
+      const { id: studioId } = await newStudio(db);
+      const token = 'a token from an email';
+      const link = { inviteHash: linkHash(token), inviteExpiresAt: days(1) };
+      const [{ id: assigneeId }] = await db
+        .insert(studioMembers)
+        .values({ ...link, studioId, email, name: 'Anna', role: 'ARTIST', status: 'INVITED' })
+        .returning();
+      const { id: projectId } = await newProject(db);
+      await removeDuring(person, async () => {
+        await person.browser.post('/studios/invitations/accept', { token });
+        const request = { studioId, projectId, assigneeId, source: 'DIRECT', state: 'ASSIGNED' } as const;
+        await db.insert(studioRequests).values(request);
+      });
+      const ofStudio = eq(studioRequests.studioId, studioId);
+      expect(await db.select().from(studioRequests).where(ofStudio)).toMatchObject([{ state: 'UNASSIGNED' }]);
+    });
+  });
 
   it('is refused to the last owner of a studio with other members', async () => {
     const owner = await signUp(app);

@@ -102,10 +102,12 @@ async function closeAccount(db: Database, person: Person): Promise<void> {
       .update(users)
       .set({ closedEmail: users.email, email: sql`${users.id}`, googleSubject: null })
       .where(eq(users.id, person.id));
-    for (const table of [sessions, pushDevices, mailLinks, outbox, studioMembers]) {
+    // Until this update, the person could still join another studio.
+    const joined = await leaveStudios(tx, person.id);
+    for (const table of [sessions, pushDevices, mailLinks, outbox]) {
       await tx.delete(table).where(eq(table.userId, person.id));
     }
-    return new Set([...left, ...expecting]);
+    return new Set([...left, ...joined, ...expecting]);
   });
   // This may have freed stations reserved for a guest stay.
   for (const studioId of studioIds) await seatWaiting(db, studioId);
@@ -204,6 +206,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<string[]> {
       .set({ assignedByName: name })
       .where(and(eq(studioRequests.studioId, studioId), isGiver));
   }
+  await tx.delete(studioMembers).where(inArray(studioMembers.id, memberIds));
   const { assigneeId, state, submissionId } = studioRequests;
   const own = tx
     .select({ id: submissions.id })
@@ -211,8 +214,7 @@ async function leaveStudios(tx: Database, userId: string): Promise<string[]> {
     .innerJoin(artists, eq(artists.id, submissions.artistId))
     .where(eq(artists.userId, userId));
   // Former members of a studio keep their requests with an appointment. These requests have no assignee.
-  const isKeptByFormer = and(isNull(assigneeId), isAnyOf(submissionId, own));
-  const theirs = and(or(inArray(assigneeId, memberIds), isKeptByFormer), eq(state, 'ASSIGNED'));
+  const theirs = and(isNull(assigneeId), isAnyOf(submissionId, own), eq(state, 'ASSIGNED'));
   // Some artists never mark past appointments as completed.
   const tattooed = tx
     .select({ submissionId: calendarEntries.submissionId })

@@ -1,6 +1,6 @@
 import { and, eq, isNotNull, or, sql, type SQL } from 'drizzle-orm';
 import type { Place } from '../../../contract/projects.ts';
-import { lockPerson } from '../../calendar/calendar-writes.ts';
+import { lockCalendar } from '../../calendar/calendar-writes.ts';
 import { isUpcoming } from '../../calendar/entries.ts';
 import { claimedSlots, takeOffBoard } from '../../calendar/open-slots.ts';
 import type { Database } from '../../database/connect.ts';
@@ -78,7 +78,7 @@ async function lockPeople(tx: Database, scope: Scope): Promise<string[]> {
   if ('userId' in scope) {
     // To avoid deadlocks, always lock a studio before its members.
     if (scope.joining) await lockStudio(tx, scope.joining);
-    await lockPerson(tx, scope.userId);
+    await lockCalendar(tx, scope.userId);
     return [scope.userId];
   }
   const { studioId } = scope;

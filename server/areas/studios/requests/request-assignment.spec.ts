@@ -43,7 +43,7 @@ import { createArtist } from '../../artist-work/new-artist.ts';
 import { postMessage } from '../../threads/threads.ts';
 import { remindOfUnanswered, remindOfUnassigned } from '../reminders.ts';
 import { readToday } from '../today/today.ts';
-import { detachRequests, repairUnassigned } from './request-assignment.ts';
+import { detachRequests } from './request-assignment.ts';
 import { readUnanswered } from './waiting-requests.ts';
 
 const { app, db } = await openTestApp();
@@ -681,11 +681,6 @@ it('returns a reopened request to the desk if its artist has deleted it or close
     await change(ada, own);
     await desk.browser.post(at(id, 'reopen'));
     expect(await read(id)).toMatchObject({ state: 'UNASSIGNED', submissionId: null });
-
-    // Concurrent changes may leave such requests in this state.
-    await db.update(studioRequests).set({ state: 'ASSIGNED' });
-    await repairUnassigned(db);
-    expect((await read(id)).state).toBe('UNASSIGNED');
     await db.delete(projects);
     await db.delete(studioMembers).where(eq(studioMembers.id, ada.id));
   }

@@ -228,16 +228,6 @@ export async function returnRequests(tx: Database, memberId: string, studioName:
   return isAnyBack;
 }
 
-/**
- * Returns requests to the desk that are marked as assigned although no artist or member has them. A few appear after a
- * client has sent a project directly to a member who then leaves. The cause isn't known, but is probably a race.
- */
-export async function repairUnassigned(db: Database): Promise<void> {
-  const { state, assigneeId, submissionId } = studioRequests;
-  const hasNobody = and(eq(state, 'ASSIGNED'), isNull(assigneeId), isNull(submissionId));
-  await db.update(studioRequests).set(WITH_NOBODY).where(hasNobody);
-}
-
 /** Response to the client if the request is closed on the studio's pages, which don't ask for a reason. */
 const NO_REASON = { reason: 'OTHER', suggestAlternatives: false } as const;
 
