@@ -196,34 +196,34 @@ async function memberAt(tx: Database, { studioId }: Member, id: string) {
  * lock.
  */
 export async function returnRequests(tx: Database, memberId: string, studioName: string): Promise<boolean> {
-  const assigned = await tx
-    .select({
-      id: studioRequests.id,
-      submissionId: studioRequests.submissionId,
-      declinedAt: studioRequests.declinedAt,
-    })
+  const { id, projectId, submissionId, declinedAt, assigneeId, state } = studioRequests;
+  const isTheirs = and(eq(assigneeId, memberId), eq(state, 'ASSIGNED'));
+  await tx
+    .select({ id: projects.id })
     .from(projects)
-    .innerJoin(studioRequests, eq(studioRequests.projectId, projects.id))
-    .where(and(eq(studioRequests.assigneeId, memberId), eq(studioRequests.state, 'ASSIGNED')))
+    .innerJoin(studioRequests, eq(projectId, projects.id))
+    .where(isTheirs)
     .orderBy(projects.id)
     .for('no key update', { of: projects });
-  const held = assigned.flatMap(({ submissionId }) => submissionId ?? []);
+  const held = tx.select({ id: submissionId }).from(studioRequests).where(isTheirs);
   const requests = await lockSubmissions(tx, inArray(submissions.id, held));
   for (const locked of requests) {
     if (OPEN_STATES.includes(locked.submission.state)) await returnToStudio(tx, locked, studioName);
   }
 
-  const states = new Map(requests.map(({ submission: { id, state } }) => [id, state]));
+  const answers = new Map(requests.map(({ submission }) => [submission.id, submission.state]));
+  // Read after locking, because the member may just have declined some of them.
+  const assigned = await tx.select({ id, submissionId, declinedAt }).from(studioRequests).where(isTheirs);
   let isAnyBack = false;
-  for (const { id, submissionId, declinedAt } of assigned) {
-    const state = states.get(submissionId ?? '');
-    if (state === 'ACCEPTED') continue;
-    const isOver = state && CLOSED_STATES.includes(state) && !declinedAt;
+  for (const request of assigned) {
+    const answer = answers.get(request.submissionId ?? '');
+    if (answer === 'ACCEPTED') continue;
+    const isOver = answer && CLOSED_STATES.includes(answer) && !request.declinedAt;
     if (!isOver) isAnyBack = true;
     await tx
       .update(studioRequests)
       .set(isOver ? { state: 'ARCHIVED', archivedAt: isoNow() } : WITH_NOBODY)
-      .where(eq(studioRequests.id, id));
+      .where(eq(id, request.id));
   }
   return isAnyBack;
 }

@@ -419,7 +419,7 @@ it('restores a member’s upcoming appointments in the studio when they rejoin i
 
 /** Starts both calls in this order while the row is locked. */
 const inTurn = (
-  table: typeof users | typeof studioMembers,
+  table: typeof users | typeof studioMembers | typeof studioRequests,
   id: string,
   first: () => Promise<unknown>,
   second: () => Promise<unknown>,
@@ -494,5 +494,27 @@ it.skipIf(!process.env['TEST_DATABASE_URL'])(
       sql`SELECT deadlocks FROM pg_stat_database WHERE datname = current_database()`,
     );
     expect(rows).toEqual([{ deadlocks: 0 }]);
+  },
+);
+
+it.skipIf(!process.env['TEST_DATABASE_URL'])(
+  'returns a request to the desk if its artist declines while being removed',
+  async () => {
+    await join('ARTIST');
+    const eva = await join('ARTIST', { name: 'Eva Luna', intent: 'ARTIST' });
+    const [artist] = await db.select().from(artists).where(eq(artists.userId, eva.user.id));
+    const { id: submissionId, project } = await newRequest(db, artist, { targetStudioId: studio.id });
+    const assigned = { state: 'ASSIGNED', assigneeId: eva.id, submissionId } as const;
+    const [{ id }] = await db
+      .insert(studioRequests)
+      .values({ ...assigned, studioId: studio.id, projectId: project.id, source: 'STUDIO' })
+      .returning();
+    const answer = { reason: 'STYLE', suggestAlternatives: false };
+    const decline = () => eva.browser.post(`/studio/requests/${submissionId}/decline`, answer);
+    await (
+      await inTurn(studioRequests, id, decline, () => remove(owner, eva))
+    ).all;
+    const [request] = await db.select().from(studioRequests).where(eq(studioRequests.id, id));
+    expect(request.state).toBe('UNASSIGNED');
   },
 );
