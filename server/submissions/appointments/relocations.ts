@@ -101,10 +101,10 @@ export async function followArtists(tx: Database, isTheirs: SQL | undefined): Pr
 
 /**
  * Updates the appointments of an artist who has left a studio. Returns how many of them were there, and where they now
- * take place. `changeWorkplaces` would update them too, but only after the caller has emailed the artist.
+ * take place. `changeWorkplaces` would update them too, but only after the caller has emailed the artist. The caller must
+ * hold the lock on the artist's calendar.
  */
 export async function relocateAfterLeaving(tx: Database, userId: string, formerStudioId: string) {
-  await lockCalendar(tx, userId);
   await followArtists(tx, eq(personId, userId));
   const wasThere = and(eq(personId, userId), eq(leftStudioId, formerStudioId), isUpcoming);
   const coming = await tx.select().from(calendarEntries).where(wasThere).orderBy(startsAt);

@@ -13,6 +13,7 @@ import type { Member } from '../../../auth/access.ts';
 import type { Person } from '../../../auth/person.ts';
 import { isoNow, MINUTE } from '../../../base/clock.ts';
 import { HttpError } from '../../../base/errors.ts';
+import { lockCalendar } from '../../../calendar/calendar-writes.ts';
 import { seatWaiting } from '../../../calendar/seating.ts';
 import type { Database } from '../../../database/connect.ts';
 import { artists } from '../../../database/schema/artists.ts';
@@ -142,6 +143,7 @@ export async function removeMember(
     await withdrawApprovals(tx, eq(studioApprovals.memberId, memberId));
     await tx.delete(studioMembers).where(eq(studioMembers.id, memberId));
     if (!userId) return;
+    await lockCalendar(tx, userId);
     await renameStudioOnPages(tx, and(eq(artists.userId, userId), eq(artists.studioId, studio.id)), null);
     const left = await relocateAfterLeaving(tx, userId, studio.id);
     await dropNewsOfStudio(tx, userId, studio.id);

@@ -419,7 +419,7 @@ it('restores a member’s upcoming appointments in the studio when they rejoin i
 
 /** Starts both calls in this order while the row is locked. */
 const inTurn = (
-  table: typeof users | typeof studioMembers | typeof studioRequests,
+  table: typeof users | typeof artists | typeof studioMembers | typeof studioRequests,
   id: string,
   first: () => Promise<unknown>,
   second: () => Promise<unknown>,
@@ -465,7 +465,7 @@ it.skipIf(!process.env['TEST_DATABASE_URL'])(
 );
 
 it.skipIf(!process.env['TEST_DATABASE_URL'])(
-  'removes members without a deadlock while they accept a new role or a client sends them a project',
+  'removes members without a deadlock while they change their role or page, or receive a project',
   async () => {
     const bea = await join('RECEPTION');
     await change(owner, bea, { role: 'ARTIST' });
@@ -488,6 +488,13 @@ it.skipIf(!process.env['TEST_DATABASE_URL'])(
     const send = () => guest.post(`/studios/p/${studio.slug}/requests`, brief);
     await (
       await inTurn(studioMembers, ugo.id, () => remove(owner, ugo), send)
+    ).all;
+
+    const ines = await join('ARTIST', { name: 'Ines Mare', intent: 'ARTIST', studioName: 'Ago Nero' });
+    const [page] = await db.select().from(artists).where(eq(artists.userId, ines.user.id));
+    const write = () => ines.browser.call('PATCH', '/studio/profile', { bio: 'Fiori e lupi' });
+    await (
+      await inTurn(artists, page.id, () => remove(owner, ines), write)
     ).all;
 
     const { rows } = await db.execute(
