@@ -4,8 +4,8 @@ import { Body, Nullable, OneOf, Patch, ShownLists, SomeOf, Text } from './schema
 import { Instant, LocaleCode } from './shared.ts';
 
 /** Number of notification kinds that are switched on, and the total number of kinds. */
-export const NotificationKindCounts = Type.Object({ on: Type.Integer(), total: Type.Integer() });
-export type NotificationKindCounts = Static<typeof NotificationKindCounts>;
+export const NotificationCounts = Type.Object({ on: Type.Integer(), total: Type.Integer() });
+export type NotificationCounts = Static<typeof NotificationCounts>;
 
 export const Account = Type.Object({
   name: Nullable(Type.String()),
@@ -15,7 +15,7 @@ export const Account = Type.Object({
   hasPassword: Type.Boolean(),
   activeSessions: Type.Integer(),
   locale: Nullable(LocaleCode),
-  notifications: NotificationKindCounts,
+  notifications: NotificationCounts,
 });
 export type Account = Static<typeof Account>;
 

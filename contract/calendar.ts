@@ -75,8 +75,8 @@ export const FreeSlot = Type.Object({
 export type FreeSlot = Static<typeof FreeSlot>;
 
 /** Set if the artist works elsewhere that day. */
-export const DayJourney = Type.Object({ kind: OneOf('CONVENTION', 'GUEST_SPOT'), city: Type.String() });
-export type DayJourney = Static<typeof DayJourney>;
+export const DayContext = Type.Object({ kind: OneOf('CONVENTION', 'GUEST_SPOT'), city: Type.String() });
+export type DayContext = Static<typeof DayContext>;
 
 export const CalendarDay = Type.Object({
   day: DateKey,
@@ -89,7 +89,7 @@ export const CalendarDay = Type.Object({
   busy: Type.Array(BusyTime),
   unavailable: Nullable(Type.Object({ id: Type.String(), note: Nullable(Type.String()) })),
   free: Type.Array(FreeSlot),
-  context: Nullable(DayJourney),
+  context: Nullable(DayContext),
 });
 export type CalendarDay = Static<typeof CalendarDay>;
 

@@ -456,14 +456,14 @@ const ContactFields = {
   contactPhone: Type.Optional(Text(0, 254)),
 };
 
-export const SendProjectBody = Body({
+export const SendRequest = Body({
   /** Only for projects open to any artist. */
   artistIds: Type.Optional(
     Type.Array(Uuid, { minItems: 1, maxItems: MAX_SELECTED_ARTISTS, uniqueItems: true }),
   ),
   ...ContactFields,
 });
-export type SendProjectBody = Static<typeof SendProjectBody>;
+export type SendRequest = Static<typeof SendRequest>;
 
 export const SendResult = Type.Object({
   sent: Type.Integer(),

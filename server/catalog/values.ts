@@ -3,7 +3,7 @@ import type { Named, ZoneRef } from '../../contract/shared.ts';
 import { zoneBySlug } from '../../src/app/domain/catalog/body-map.ts';
 import { LEGACY_STYLE_MAP } from '../../src/app/domain/catalog/legacy-styles.ts';
 import { moodBySlug } from '../../src/app/domain/catalog/moods.ts';
-import { resolveStyleSlug, styleBySlug } from '../../src/app/domain/catalog/styles.ts';
+import { currentStyleSlug, styleBySlug } from '../../src/app/domain/catalog/styles.ts';
 import { HttpError } from '../base/errors.ts';
 
 export const zonesOf = (slugs: readonly string[]): ZoneRef[] =>
@@ -46,7 +46,7 @@ export function acceptStyles(slugs: readonly string[]): { styleSlugs: string[]; 
  * unknown.
  */
 export function knownStyle(slug: string): string {
-  const current = resolveStyleSlug(slug);
+  const current = currentStyleSlug(slug);
   if (!current) throw new HttpError('INVALID');
   return current;
 }

@@ -1,7 +1,7 @@
 import { and, eq, or, sql, type SQL } from 'drizzle-orm';
 import type { AlertRequest, AlertRule } from '../../../contract/discovery.ts';
 import { findCity } from '../../../src/app/domain/catalog/cities.ts';
-import { resolveStyleSlug } from '../../../src/app/domain/catalog/styles.ts';
+import { currentStyleSlug } from '../../../src/app/domain/catalog/styles.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
 import { cityColumns } from '../../artists/derived-columns.ts';
 import { isoNow } from '../../base/clock.ts';
@@ -82,7 +82,7 @@ async function wishOf(db: Database, request: AlertRequest): Promise<Wish> {
   const { kind } = request;
   switch (kind) {
     case 'STYLE_RADAR': {
-      const styleSlug = resolveStyleSlug(request.styleSlug);
+      const styleSlug = currentStyleSlug(request.styleSlug);
       if (!styleSlug) throw new HttpError('NOT_FOUND');
       const city = findCity(request.city);
       if (!city) throw new HttpError('CITY_UNKNOWN');

@@ -1,7 +1,7 @@
 import { and, desc, eq } from 'drizzle-orm';
 import { StyleExamples } from '../../../contract/directory.ts';
 import { SlugParams } from '../../../contract/shared.ts';
-import { resolveStyleSlug } from '../../../src/app/domain/catalog/styles.ts';
+import { currentStyleSlug } from '../../../src/app/domain/catalog/styles.ts';
 import type { RoutePlugin } from '../../base/services.ts';
 import { artists, portfolioItems } from '../../database/schema/artists.ts';
 import { publicImageUrl } from '../../media/images.ts';
@@ -14,7 +14,7 @@ export const catalogRoutes: RoutePlugin = async (app, { db }) => {
     '/catalog/styles/:slug/examples',
     { schema: { params: SlugParams, response: { 200: StyleExamples } } },
     async ({ params }) => {
-      const style = resolveStyleSlug(params.slug);
+      const style = currentStyleSlug(params.slug);
       if (!style) return { items: [] };
       const rows = await db
         .select({

@@ -10,7 +10,7 @@ import {
   ProjectFit,
   ProjectReferenceParams,
   ReferenceBody,
-  SendProjectBody,
+  SendRequest,
   SendResult,
   StudioIntakeBody,
   StudioIntakeResult,
@@ -119,7 +119,7 @@ export const projectRoutes: RoutePlugin = async (app, { db, rateLimit }) => {
   app.post(
     '/projects/:token/send',
     {
-      schema: { params: TokenParams, body: SendProjectBody, response: { 200: SendResult } },
+      schema: { params: TokenParams, body: SendRequest, response: { 200: SendResult } },
     },
     async (request) => {
       const { params, body, caller } = request;

@@ -1,6 +1,6 @@
 import { and, eq, inArray, sql } from 'drizzle-orm';
 import { PHONE_MAX } from '../../../contract/limits.ts';
-import type { SendProjectBody } from '../../../contract/projects.ts';
+import type { SendRequest } from '../../../contract/projects.ts';
 import { missingItems } from '../../../src/app/domain/brief/brief-missing.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
 import type { Caller } from '../../auth/sessions.ts';
@@ -23,13 +23,13 @@ export interface Sender {
   readonly locale: LocaleCode;
 }
 
-type SenderContact = Pick<SendProjectBody, 'contactName' | 'contactEmail' | 'contactPhone'>;
+type SenderContact = Pick<SendRequest, 'contactName' | 'contactEmail' | 'contactPhone'>;
 
 /** Sends a project to its artists. Idempotent: repeated and concurrent calls change nothing. */
 export function sendProject(
   db: Database,
   token: string,
-  body: SendProjectBody,
+  body: SendRequest,
   sender: Sender,
 ): Promise<ProjectRow> {
   return db.transaction(async (tx) => {

@@ -14,7 +14,7 @@ import type {
   ProjectFit,
   ReferenceBody,
   Reply,
-  SendProjectBody,
+  SendRequest,
   SendResult,
   SuggestedArtist,
   TakeBackBody,
@@ -66,7 +66,7 @@ export class ProjectsApi extends ApiClient {
     return this.get(path`/projects/${token}/fit/${artistSlug}`);
   }
 
-  send(token: string, body: SendProjectBody = {}): Observable<SendResult> {
+  send(token: string, body: SendRequest = {}): Observable<SendResult> {
     return this.post(path`/projects/${token}/send`, body);
   }
 

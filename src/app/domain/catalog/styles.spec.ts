@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { LEGACY_STYLE_MAP } from './legacy-styles.ts';
 import { moodBySlug, MOODS } from './moods.ts';
 import { STYLE_EXPLANATIONS } from './style-explanations.ts';
-import { resolveStyleSlug, styleBySlug, styleLabelIn, STYLES } from './styles.ts';
+import { currentStyleSlug, styleBySlug, styleLabelIn, STYLES } from './styles.ts';
 
 describe('styles', () => {
   it('have an explanation if, and only if, `hasInfo` is set', () => {
@@ -14,7 +14,7 @@ describe('styles', () => {
   });
 
   it('are found by their earlier slugs', () => {
-    expect(['neo-trad', 'horror', 'blackwork', 'toString', '', null].map(resolveStyleSlug)).toEqual([
+    expect(['neo-trad', 'horror', 'blackwork', 'toString', '', null].map(currentStyleSlug)).toEqual([
       'neo-traditional',
       'illustrativo',
       'blackwork',

@@ -199,7 +199,7 @@ export function findStyle(slug: string): Style | undefined {
   return styleBySlug(slug) ?? styleBySlug(LEGACY_STYLE_MAP.get(slug)?.artist ?? '');
 }
 
-export function resolveStyleSlug(slug: string | null | undefined): string | null {
+export function currentStyleSlug(slug: string | null | undefined): string | null {
   return findStyle(slug ?? '')?.slug ?? null;
 }
 

@@ -156,7 +156,7 @@ function artistCardTexts({ kind, data }: ArtistAttentionCard): CardTexts {
       };
     case 'BOOKS_CLOSED':
       return {
-        tag: countOrZero(data.closedDays)
+        tag: attentionCount(data.closedDays)
           ? countText(data.closedDays, msg('BOOKS CHIUSI DA {n} GIORNO'), msg('BOOKS CHIUSI DA {n} GIORNI'))
           : translate('BOOKS CHIUSI'),
         title: translate('Chi ti sceglie può scriverti lo stesso'),
@@ -227,7 +227,7 @@ function waitingSub(data: ArtistAttentionCard['data']): string {
 }
 
 function emptyChairsText(chairs: number | undefined, date: string): string {
-  const n = countOrZero(chairs);
+  const n = attentionCount(chairs);
   if (!date) return countText(n, msg('1 sedia vuota'), msg('{n} sedie vuote'));
   return n === 1
     ? translate('1 sedia vuota {date}', { date })
@@ -255,12 +255,12 @@ export function attentionProjectLine(
   );
 }
 
-export function countOrZero(n: number | null | undefined): number {
+export function attentionCount(n: number | null | undefined): number {
   return Math.max(0, Math.round(n ?? 0));
 }
 
 function countText(count: number | undefined, one: string, many: string): string {
-  const n = countOrZero(count);
+  const n = attentionCount(count);
   return translate(n === 1 ? one : many, { n });
 }
 
@@ -287,7 +287,7 @@ export function studioAttentionView(
 function studioCardTexts({ kind, data }: StudioAttentionCard, when: string): CardTexts {
   switch (kind) {
     case 'STALE_REQUEST': {
-      const days = countOrZero(data.days);
+      const days = attentionCount(data.days);
       const what = attentionProjectLine(data.zones, data.style, data.sizeCm);
       return {
         tag: days > 1 ? translate('FERMA DA {n} GIORNI', { n: days }) : translate('FERMA DA 24 ORE'),
@@ -312,7 +312,7 @@ function studioCardTexts({ kind, data }: StudioAttentionCard, when: string): Car
         sub: attentionProjectLine(data.zones, data.style, data.sizeCm),
       };
     case 'UNASSIGNED': {
-      const n = countOrZero(data.count);
+      const n = attentionCount(data.count);
       return {
         tag: translate('DA ASSEGNARE · {n}', { n }),
         title:
@@ -337,7 +337,7 @@ function studioCardTexts({ kind, data }: StudioAttentionCard, when: string): Car
     case 'ARTIST_CONFLICT':
       return { tag: translate('CONFLITTO'), ...artistConflictTexts(data, when) };
     case 'GUEST_ARRIVING': {
-      const arrival = relativeDayWord(countOrZero(data.days));
+      const arrival = relativeDayWord(attentionCount(data.days));
       if (data.accepted === false) {
         return {
           tag: 'GUEST SPOT',

@@ -6,7 +6,7 @@ import { CalendarData } from './calendar-data.ts';
 import { CalendarSelection } from './calendar-selection.ts';
 import { CalendarTime } from './calendar-time.ts';
 import { dayHoursOrWeek, gridHours } from './days/hours.ts';
-import { busyIntervals, itemsByDay, itemsOfDay, splitJourneys } from './days/items.ts';
+import { busyIntervals, itemsByDay, itemsOfDay, splitContext } from './days/items.ts';
 
 /** All blocks of the calendar. A block that is being moved is already at its new place. */
 @Injectable()
@@ -26,7 +26,7 @@ export class CalendarItems {
   readonly all = computed(() => {
     const moved = this.moved();
     const items = this.baseItems();
-    return splitJourneys(
+    return splitContext(
       moved ? items.map((item) => (item.key === moved.key ? { ...item, ...moved.to } : item)) : items,
     );
   });

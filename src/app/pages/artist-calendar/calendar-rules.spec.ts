@@ -3,13 +3,13 @@ import type { Booking, CalendarAppointment, CalendarDay } from '../../../../cont
 import { addMonthsToKey, weekOf } from '../../domain/dates/calendar-days.ts';
 import { calendarTitle, viewWindow } from './days/calendar-views.ts';
 import { type HoursSource, dayHours, gridHours, hoursLine } from './days/hours.ts';
-import { type CalendarItem, busyIntervals, itemsOfDay, splitJourneys } from './days/items.ts';
+import { type CalendarItem, busyIntervals, itemsOfDay, splitContext } from './days/items.ts';
 import { eventBlocks, gridHeight, hourLabels, nowLine, offHoursShading } from './days/layout.ts';
 import { monthCells } from './days/month.ts';
 import { buildGapCards } from './gaps/gap-cards.ts';
 import {
   type Grid,
-  checkTargetSlot,
+  canLand,
   dragTarget,
   findObstacle,
   keyStepTarget,
@@ -139,14 +139,14 @@ describe('the blocks of a day', () => {
 
   it('show a guest stay only in gaps of at least half an hour', () => {
     const guest = item(600, 540, { key: `context:${MONDAY}`, source: 'context', movable: false });
-    const pieces = splitJourneys([guest, item(660, 120), item(800, 100)]).filter(
+    const pieces = splitContext([guest, item(660, 120), item(800, 100)]).filter(
       ({ source }) => source === 'context',
     );
     expect(pieces.map(({ startMin, durationMin }) => [startMin, durationMin])).toEqual([
       [600, 60],
       [900, 240],
     ]);
-    expect(splitJourneys([guest])).toEqual([guest]);
+    expect(splitContext([guest])).toEqual([guest]);
   });
 });
 
@@ -233,7 +233,7 @@ describe('moving an appointment', () => {
   it('is blocked if the new start is in the past, but an appointment in progress can be shortened', () => {
     const around = { items: [moved], bufferMin: 0, now: { today: MONDAY, nowMin: 674 } };
     const landing = (startMin: number, durationMin = 180) =>
-      checkTargetSlot(moved, at(600), at(startMin, durationMin), around);
+      canLand(moved, at(600), at(startMin, durationMin), around);
     expect([landing(630), landing(660), landing(600, 120)]).toEqual(['past', 'ok', 'ok']);
   });
 

@@ -16,7 +16,7 @@ export interface BriefContactErrors {
 }
 
 /** `results` lets the client choose artists first. The other briefs are sent from their last step. */
-export type BriefDestination = 'results' | 'studio' | 'target';
+export type SendRoute = 'results' | 'studio' | 'target';
 
 const NAME_ERROR = msg('Scrivi il tuo nome: è quello che legge il tatuatore.');
 const EMAIL_ERROR = msg('Serve un’email valida: le risposte arrivano lì.');
@@ -33,11 +33,11 @@ export function contactValid(name: string, email: string): boolean {
   return !errors.name && !errors.email;
 }
 
-export function briefDestination(mode: BriefMode): BriefDestination {
+export function sendRoute(mode: BriefMode): SendRoute {
   if (mode === 'discovery') return 'results';
   return mode === 'studio' ? 'studio' : 'target';
 }
 
 export function needsContactSheet(mode: BriefMode, isSignedIn: boolean): boolean {
-  return briefDestination(mode) !== 'results' && !isSignedIn;
+  return sendRoute(mode) !== 'results' && !isSignedIn;
 }

@@ -6,7 +6,7 @@ import type {
   Match,
   Project,
   ReferenceKind,
-  SendProjectBody,
+  SendRequest,
   SendResult,
   SizeScope,
 } from '../../../../contract/projects.ts';
@@ -59,8 +59,8 @@ import {
   conceptNote,
   sourceLabel,
   sourceSpec,
-  submitLabel,
-  submitNote,
+  findLabel,
+  findNote,
   targetLine,
   targetWarnings,
   titlePlaceholder,
@@ -186,8 +186,8 @@ export class BriefStore {
   readonly targetLine = computed(() => targetLine(this.mode(), this.targetName()));
   readonly sourceLabel = computed(() => sourceLabel(this.mode()));
   readonly sourceSpec = computed(() => sourceSpec(this.source()));
-  readonly submitLabel = computed(() => submitLabel(this.mode(), this.targetName()));
-  readonly submitNote = computed(() => submitNote(this.mode(), this.targetName()));
+  readonly findLabel = computed(() => findLabel(this.mode(), this.targetName()));
+  readonly findNote = computed(() => findNote(this.mode(), this.targetName()));
   readonly budgetNote = computed(() => budgetNote(this.mode(), this.targetName()));
   readonly conceptNote = computed(() => conceptNote(this.mode(), this.targetName()));
   readonly targetWarnings = computed(() => {
@@ -778,7 +778,7 @@ export class BriefStore {
   }
 }
 
-function contactFields({ name, email, phone }: SenderContact): SendProjectBody {
+function contactFields({ name, email, phone }: SenderContact): SendRequest {
   return {
     ...(name && { contactName: name }),
     ...(email && { contactEmail: email }),

@@ -5,7 +5,7 @@ import { DiscoverApi } from '../../core/api/discover-api.ts';
 import { PublicApi } from '../../core/api/public-api.ts';
 import { httpStatus } from '../../core/http/http.ts';
 import type { BriefEntry } from '../../domain/brief/brief-entry.ts';
-import { resolveStyleSlug } from '../../domain/catalog/styles.ts';
+import { currentStyleSlug } from '../../domain/catalog/styles.ts';
 import { askedSizes, type BriefAnswers } from './brief-answers.ts';
 import {
   type BriefSource,
@@ -76,7 +76,7 @@ export class EntryContexts {
 
   private async wantedPost(id: string): Promise<EntryContext> {
     const post = await firstValueFrom(this.discoverApi.wantedPost(id));
-    const styleSlugs = post.styles.flatMap(({ slug }) => resolveStyleSlug(slug) ?? []).slice(0, MAX_STYLES);
+    const styleSlugs = post.styles.flatMap(({ slug }) => currentStyleSlug(slug) ?? []).slice(0, MAX_STYLES);
     const source = wantedSource(post);
     return {
       ...NO_CONTEXT,

@@ -28,7 +28,7 @@ export function sourceSpec(source: BriefSource | null): string {
 }
 
 /** Label of the button that completes the brief. */
-export function submitLabel(mode: BriefMode, name: string): string {
+export function findLabel(mode: BriefMode, name: string): string {
   switch (mode) {
     case 'direct':
     case 'studio':
@@ -42,7 +42,7 @@ export function submitLabel(mode: BriefMode, name: string): string {
   }
 }
 
-export function submitNote(mode: BriefMode, name: string): string {
+export function findNote(mode: BriefMode, name: string): string {
   return mode === 'discovery'
     ? translate('Puoi modificare il progetto finché non lo invii.')
     : translate('{name} riceverà il brief e potrà chiederti dettagli o mandarti una proposta.', { name });

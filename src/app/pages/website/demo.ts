@@ -23,7 +23,7 @@ import {
   HOME_HERO_TEXT,
   HOME_STEPS,
   heroSampleCards,
-  homeAvailabilityLine,
+  homeNextLine,
   homeFaqs,
 } from './home-data.ts';
 import { Jump } from './jump.ts';
@@ -75,5 +75,5 @@ export class HomePage {
 const demoArtistRow = (artist: DirectoryArtist) => ({
   ...artistRowFromDirectory(artist),
   stylesLine: joinNames(localizeStyles(artist.styles), 2),
-  next: homeAvailabilityLine(artist.next),
+  next: homeNextLine(artist.next),
 });

@@ -84,7 +84,7 @@ export const DEMO_QUICK_STYLE_NAMES = [
 const guestLine = (city: string) => translate('Guest {where}', { where: formatInCity(city) });
 
 /** Describes when an artist is next available, briefly enough for a row. */
-export function homeAvailabilityLine(hint: AvailabilityHint | null, zone = DEFAULT_TIME_ZONE): string {
+export function homeNextLine(hint: AvailabilityHint | null, zone = DEFAULT_TIME_ZONE): string {
   if (hint?.kind !== 'GUEST_SPOT' || !hint.city) return formatAvailabilityHint(hint, zone);
   const dates = hint.startsAt ? formatDateRange(hint.startsAt, hint.endsAt, zone) : '';
   return joinParts(guestLine(hint.city), dates);

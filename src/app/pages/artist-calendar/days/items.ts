@@ -158,7 +158,7 @@ export function openSlotItem({ id, startsAt, durationMin }: OpenSlot, zone: stri
 }
 
 /** Splits guest and convention blocks, so that they only fill the gaps between the day's other blocks. */
-export function splitJourneys(items: readonly CalendarItem[]): CalendarItem[] {
+export function splitContext(items: readonly CalendarItem[]): CalendarItem[] {
   const others = items.filter(({ source }) => source !== 'context');
   const stays = items.filter(({ source }) => source === 'context');
   return [

@@ -18,7 +18,7 @@ import {
   type Direction,
   type Grid,
   type MoveKind,
-  checkTargetSlot,
+  canLand,
   dragTarget,
   findObstacle,
   keyStepTarget,
@@ -415,7 +415,7 @@ export class Moves {
   }
 
   private landing(item: CalendarItem, from: CalendarSlot, to: CalendarSlot) {
-    return checkTargetSlot(item, from, to, {
+    return canLand(item, from, to, {
       items: this.items.all(),
       bufferMin: this.data.bufferMin(),
       now: this.time.now(),

@@ -49,7 +49,7 @@ interface Surroundings {
 }
 
 /** Whether an appointment can be moved or resized to `to`. One in progress can still change its length. */
-export function checkTargetSlot(
+export function canLand(
   { key }: CalendarItem,
   from: CalendarSlot,
   to: CalendarSlot,

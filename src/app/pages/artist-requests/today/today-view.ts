@@ -22,7 +22,7 @@ import { projectTitle } from '../../../domain/brief/project-texts.ts';
 import { formatShortName, joinParts } from '../../../domain/short-texts.ts';
 import { isItalianLocale, msg, translate } from '../../../domain/translate.ts';
 import type { AskedRequest } from '../decline-sheet.ts';
-import { countOrZero } from '../../../domain/requests/attention-cards.ts';
+import { attentionCount } from '../../../domain/requests/attention-cards.ts';
 import { unknownCase } from '../../../domain/cases.ts';
 
 export const BOOKS_OPEN_DAYS = 30;
@@ -62,7 +62,7 @@ export function todayCounterTiles({
 }
 
 function tile(count: number, tone: CounterTileView['tone'], one: string, many = one): CounterTileView {
-  const n = countOrZero(count);
+  const n = attentionCount(count);
   return { n: String(n), label: translate(n === 1 ? one : many), tone };
 }
 

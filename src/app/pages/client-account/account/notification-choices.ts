@@ -1,7 +1,7 @@
 /** The kinds of email that a client can turn on or off. */
 import type {
   ClientNotificationKind,
-  NotificationKindCounts,
+  NotificationCounts,
   NotificationSettings,
 } from '../../../../../contract/account.ts';
 import { msg } from '../../../domain/translate.ts';
@@ -42,6 +42,6 @@ export function notificationItems(settings: NotificationSettings | null): Notifi
   });
 }
 
-export function countNotifications(items: readonly NotificationItem[]): NotificationKindCounts {
+export function countNotifications(items: readonly NotificationItem[]): NotificationCounts {
   return { on: items.filter(({ on }) => on).length, total: items.length };
 }

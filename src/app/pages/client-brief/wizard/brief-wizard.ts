@@ -37,7 +37,7 @@ import { StepStrip } from '../../../ui/step-strip.ts';
 import { StickyBar } from '../../../ui/sticky-bar.ts';
 import { Tr } from '../../../ui/tr.ts';
 import type { BodyMapState } from '../body-map-view.ts';
-import { type BriefContact, briefDestination, needsContactSheet } from '../brief-contact.ts';
+import { type BriefContact, sendRoute, needsContactSheet } from '../brief-contact.ts';
 import type { BriefStep } from '../brief-steps.ts';
 import { BriefStore } from '../brief-store.ts';
 import { openWizard } from '../open-wizard.ts';
@@ -262,7 +262,7 @@ export class BriefPage {
     this.sending.clearError();
     this.isGone.set(false);
     const mode = this.store.mode();
-    if (briefDestination(mode) === 'results') {
+    if (sendRoute(mode) === 'results') {
       this.sending.send(this.openResults(), { task: null, fallback: SAVE_OFFLINE_TEXT });
     } else if (needsContactSheet(mode, this.auth.isAuthenticated())) {
       this.sheet.set('contatti');
@@ -286,7 +286,7 @@ export class BriefPage {
 
   protected send(contact: Partial<BriefContact>): void {
     if (this.busy()) return;
-    const isForStudio = briefDestination(this.store.mode()) === 'studio';
+    const isForStudio = sendRoute(this.store.mode()) === 'studio';
     const sent: Promise<unknown> = isForStudio ? this.store.sendToStudio(contact) : this.store.send(contact);
     this.sending.send(sent, {
       task: msg('mandare il tuo progetto'),

@@ -14,7 +14,7 @@ import { ownProjectTokens } from '../own-project-tokens.ts';
 import { flashCardModel } from '../../../domain/artists/flash-cards.ts';
 import type { FlashAction } from '../../../domain/artists/flash-status.ts';
 import { styleNameBySlug } from '../../../domain/catalog/style-names.ts';
-import { resolveStyleSlug } from '../../../domain/catalog/styles.ts';
+import { currentStyleSlug } from '../../../domain/catalog/styles.ts';
 import { Button } from '../../../ui/button.ts';
 import { Chip } from '../../../ui/chip.ts';
 import { ChipStrip } from '../../../ui/chip-strip.ts';
@@ -79,7 +79,7 @@ export class FlashPage {
   protected readonly alerts = inject(NotifyAlerts);
   private readonly tokens = ownProjectTokens();
 
-  protected readonly styleSlug = computed(() => resolveStyleSlug(this.stile()?.trim()));
+  protected readonly styleSlug = computed(() => currentStyleSlug(this.stile()?.trim()));
   protected readonly styleName = computed(() => styleNameBySlug(this.styleSlug()));
   protected readonly onlyAvailable = computed(() => isTruthyParam(this.disponibili()));
   protected readonly stylesOpen = signal(false);

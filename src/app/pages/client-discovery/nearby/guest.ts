@@ -5,7 +5,7 @@ import { BackNavigationService } from '../../../core/navigation/back-navigation.
 import { restoreScroll } from '../../../core/lists/scroll-restoration.ts';
 import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { styleNameBySlug } from '../../../domain/catalog/style-names.ts';
-import { resolveStyleSlug } from '../../../domain/catalog/styles.ts';
+import { currentStyleSlug } from '../../../domain/catalog/styles.ts';
 import { InPageHistory } from '../../../core/navigation/in-page-history.ts';
 import { msg } from '../../../domain/translate.ts';
 import { Avatar } from '../../../ui/avatar.ts';
@@ -60,7 +60,7 @@ export class GuestPage {
 
   protected readonly nearMe = NEAR_ME_LABEL;
   protected readonly city = signal(this.query.get('citta')?.trim() || null);
-  protected readonly style = signal(resolveStyleSlug(this.query.get('stile')?.trim()));
+  protected readonly style = signal(currentStyleSlug(this.query.get('stile')?.trim()));
   protected readonly styleName = computed(() => styleNameBySlug(this.style()));
   protected readonly stylesOpen = signal(false);
   protected readonly styleSearch = signal('');

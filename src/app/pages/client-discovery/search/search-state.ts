@@ -9,7 +9,7 @@ import type { PersonRow } from '../../../domain/artists/artist-rows.ts';
 import { midSentenceLabel, styleLabel } from '../../../domain/brief/stored-names.ts';
 import { cityByName } from '../../../domain/catalog/cities.ts';
 import { styleNameBySlug } from '../../../domain/catalog/style-names.ts';
-import { resolveStyleSlug } from '../../../domain/catalog/styles.ts';
+import { currentStyleSlug } from '../../../domain/catalog/styles.ts';
 import { joinNames, joinParts } from '../../../domain/short-texts.ts';
 import { translate } from '../../../domain/translate.ts';
 import { AVAILABILITY_OPTIONS, DIRECTORY_PAGE_SIZE } from '../../directory/filters.ts';
@@ -32,7 +32,7 @@ export function searchStateFromQuery(query: ParamMap): SearchState {
   return {
     q: (query.get('q') ?? '').slice(0, SEARCH_QUERY_MAX),
     avail: option?.value ?? 'all',
-    style: resolveStyleSlug(query.get('stile')),
+    style: currentStyleSlug(query.get('stile')),
     city: searchCityFromParam(query.get('citta')),
   };
 }
