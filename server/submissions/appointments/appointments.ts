@@ -73,7 +73,7 @@ async function depositFor(
 ) {
   // A further session needs no second deposit, and confirming it doesn't prove that the first deposit was paid.
   if (state === 'ACCEPTED') return { depositState: 'NONE' as const };
-  const { paidCents, lateCents } = await readDeposit(tx, id);
+  const { paidCents, lateCents, unconfirmedCents } = await readDeposit(tx, id);
   const arrivedCents = paidCents || (isConfirmed ? lateCents : 0);
   if (arrivedCents) return { depositState: 'PAID_VERIFIED' as const, depositCents: arrivedCents };
   if (isConfirmed || !proposal?.depositCents) return { depositState: 'NONE' as const };
@@ -82,7 +82,8 @@ async function depositFor(
     depositState: 'DUE' as const,
     depositCents,
     depositDueAt: depositDueHours ? isoNow(depositDueHours * HOUR) : null,
-    depositRelease: releaseUnpaid,
+    // The client may have paid for the earlier date.
+    depositRelease: releaseUnpaid && !unconfirmedCents,
   };
 }
 

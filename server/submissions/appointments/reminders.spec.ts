@@ -483,13 +483,25 @@ it('decides in SQL exactly as in TypeScript which deposits are due, when a date 
   }
 });
 
-it.each<[string, (where: SQL, dateId: string) => Promise<unknown>, boolean]>([
+it.each<[string, (where: SQL, dateId: string, choose: () => Promise<unknown>) => Promise<unknown>, boolean]>([
   ['no message', () => Promise.resolve(), true],
   ['a message from the artist', (where) => postMessage(db, where, 'ARTIST', MESSAGE), true],
   ['a message from the client', (where) => postMessage(db, where, 'CLIENT', MESSAGE), false],
   ['a request from the client for another date', (_, dateId) => askToMove(db, dateId, undefined), false],
+  [
+    'an earlier deposit that the artist hasn’t confirmed',
+    async (_, dateId, choose) => {
+      await db
+        .update(calendarEntries)
+        .set({ depositDueAt: isoNow(-1) })
+        .where(eq(calendarEntries.id, dateId));
+      await releaseUnpaidDates(db);
+      await choose();
+    },
+    false,
+  ],
 ])(
-  'releases an unpaid date unless the client has written since booking it: %s',
+  'releases an unpaid date unless the client has written since booking it, or may have paid for an earlier one: %s',
   async (_, write, isReleased) => {
     await db.delete(calendarEntries);
     const { id, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
@@ -516,7 +528,7 @@ it.each<[string, (where: SQL, dateId: string) => Promise<unknown>, boolean]>([
       'Caparra in scadenza: Marta Rossi',
       'Promemoria: la caparra per l’appuntamento con Nina Ferri',
     ]);
-    await write(where, date.id);
+    await write(where, date.id, choose);
     expect(await mailsAt(9 * HOUR)).toEqual([]);
     expect(await mailsAt(-1)).toEqual(
       isReleased
