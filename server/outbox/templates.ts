@@ -77,6 +77,8 @@ type LeftTeam = {
   readonly appointments: number;
   /** The places of the artist's appointments from now on. */
   readonly places?: readonly string[];
+  /** Number of appointments that have lost their place. */
+  readonly toMove?: number;
 };
 
 type SentProject = {
@@ -317,14 +319,17 @@ export const TEMPLATES = {
   ),
 
   /** Sent to the member who was removed from the team. */
-  'team-left': template(({ studio, appointments, places = [] }: LeftTeam) => ({
+  'team-left': template(({ studio, appointments, places = [], toMove = 0 }: LeftTeam) => ({
     subject: translate('{studio}: non fai più parte del team', { studio }),
-    lines: appointments
-      ? [
-          translate('I tuoi appuntamenti restano nel calendario: controlla dove lavorerai in quei giorni.'),
-          ...places.map((place) => translate('Dove: {place}', { place })),
-        ]
-      : [],
+    lines: [
+      appointments > toMove &&
+        translate('I tuoi appuntamenti restano nel calendario: controlla dove lavorerai in quei giorni.'),
+      ...places.map((place) => translate('Dove: {place}', { place })),
+      toMove &&
+        translate('Appuntamenti da spostare: {n}. Avvisiamo noi i clienti di cui abbiamo l’email.', {
+          n: toMove,
+        }),
+    ],
     action: appointments
       ? { label: translate('Apri il calendario'), path: '/artista/calendario' }
       : { label: translate('Apri Vellora'), path: '/studio' },

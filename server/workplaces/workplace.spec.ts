@@ -14,6 +14,7 @@ import { artists } from '../database/schema/artists.ts';
 import { calendarEntries, openSlots, workWindows } from '../database/schema/calendar.ts';
 import { studioRequests } from '../database/schema/projects.ts';
 import { stations, studioGuests, studioMembers, studios } from '../database/schema/studios.ts';
+import { TEMPLATES, type TemplateData } from '../outbox/templates.ts';
 import { changeWorkplaces, findLostPlaces } from '../submissions/appointments/workplace-changes.ts';
 import { offerDate } from '../submissions/proposals/gap-offers.ts';
 import { openTestApp } from '../testing.ts';
@@ -319,6 +320,12 @@ describe('a booked appointment', () => {
     expect([await first.read(), await second.read()]).toEqual([
       [null, ['Po, Torino', null]],
       ['Giglio, Torino', ['Po, Torino', 'Giglio, Torino']],
+    ]);
+    const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'team-left'));
+    const { lines } = TEMPLATES['team-left'].write(data as TemplateData<'team-left'>);
+    expect(lines.slice(1)).toEqual([
+      'Dove: Giglio, Torino',
+      'Appuntamenti da spostare: 1. Avvisiamo noi i clienti di cui abbiamo l’email.',
     ]);
     await changeWorkplaces(db, artist, () => Promise.resolve());
     expect([await first.read(), await second.read()]).toEqual([[null], ['Giglio, Torino']]);

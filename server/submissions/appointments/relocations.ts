@@ -100,16 +100,20 @@ export async function followArtists(tx: Database, isTheirs: SQL | undefined): Pr
 }
 
 /**
- * Updates the appointments of an artist who has left a studio. Returns how many of them were there, and where they now
- * take place. `changeWorkplaces` would update them too, but only after the caller has emailed the artist. The caller must
- * hold the lock on the artist's calendar.
+ * Updates the appointments of an artist who has left a studio. Returns how many are affected, where they now take
+ * place, and how many have to be moved. `changeWorkplaces` would update them too, but only after the caller has emailed
+ * the artist. The caller must hold the lock on the artist's calendar.
  */
 export async function relocateAfterLeaving(tx: Database, userId: string, formerStudioId: string) {
   await followArtists(tx, eq(personId, userId));
-  const wasThere = and(eq(personId, userId), eq(leftStudioId, formerStudioId), isUpcoming);
-  const coming = await tx.select().from(calendarEntries).where(wasThere).orderBy(startsAt);
+  // Appointments agreed before the artist joined the studio may also have lost their place. Those of members without an
+  // artist page stay with the studio.
+  const isElsewhere = or(eq(leftStudioId, formerStudioId), and(placeLost, isNull(studioId)));
+  const isAffected = and(eq(personId, userId), isElsewhere, isUpcoming);
+  const coming = await tx.select().from(calendarEntries).where(isAffected).orderBy(startsAt);
   const places = (await workplacesOf(tx, coming)).flatMap((place) => placeLine(place) ?? []);
-  return { appointments: coming.length, places: [...new Set(places)] };
+  const toMove = coming.filter(({ placeLost }) => placeLost).length;
+  return { appointments: coming.length, places: [...new Set(places)], toMove };
 }
 
 /**
