@@ -519,6 +519,16 @@ describe('deleting an account', () => {
     expect(await photosAt(leo, booked[1])).toEqual([[body], [detail], [detail]]);
     // The files of photos without a record are deleted.
     expect(await db.$count(projectReferences, eq(projectReferences.url, body))).toBe(1);
+
+    const { id: studioId } = await newStudio(db);
+    const desk = await joinStudio(app, db, studioId, 'RECEPTION');
+    const { projectId } = (await db.select().from(submissions).where(eq(submissions.id, booked[1])))[0];
+    const [{ id }] = await db
+      .insert(studioRequests)
+      .values({ studioId, projectId, source: 'STUDIO' })
+      .returning();
+    const atDesk = (await desk.browser.get(`/studios/${studioId}/requests/${id}`)).json();
+    expect(atDesk).toMatchObject({ references: [], brief: { references: [] } });
   });
 
   it('leaves a guest’s project unchanged if the email address was never verified', async () => {

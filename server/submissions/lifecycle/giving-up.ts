@@ -58,7 +58,7 @@ export async function tellOfDeposit(
 /**
  * Deletes the client's photos after the client has deleted their account or taken the projects back. Artists with an
  * appointment, upcoming or past, keep them for touch-ups. If a project has such an artist, its references stay stored,
- * and `requestDetail` hides them from the other artists.
+ * and `requestDetail` hides them from the other artists and from studios.
  */
 export async function deletePhotos(tx: Database, projectIds: string[]): Promise<void> {
   const requests = await lockSubmissions(tx, inArray(submissions.projectId, projectIds));

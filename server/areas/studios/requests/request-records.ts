@@ -19,7 +19,7 @@ import { artists } from '../../../database/schema/artists.ts';
 import { keptReplies, projects, studioRequests, submissions } from '../../../database/schema/projects.ts';
 import { studioMembers } from '../../../database/schema/studios.ts';
 import { leftDeposits } from '../../../submissions/deposits.ts';
-import { contactOf } from '../../../submissions/locked-submission.ts';
+import { clientOf, contactOf } from '../../../submissions/locked-submission.ts';
 import type { ProjectRow } from '../../../submissions/project-access.ts';
 import {
   needsOf,
@@ -122,7 +122,8 @@ export async function studioRequest(db: Database, member: Member, id: string): P
 export async function requestDetail(db: Database, member: Member, id: string): Promise<StudioRequestDetail> {
   const request = await readOne(db, member, id);
   const { row, project } = request;
-  const references = (await referencesOf(db, [project.id]))(project.id);
+  // Once the client is gone, only artists with an appointment see the photos. See `deletePhotos`.
+  const references = clientOf(project) ? (await referencesOf(db, [project.id]))(project.id) : [];
   const contact = seesContacts(request, member) ? request.contact : null;
   const { projectId, state } = submissions;
   return {
