@@ -367,7 +367,8 @@ export async function announceCancellation(
   const cause = newsCause(entry.id);
   const untold = await cancelQueued(tx, cause, consentCause(entry.id));
   // Don't email clients who have never heard of the appointment, or who missed it.
-  if (isOver(entry) || (untold.some(isFirstNews) && !(await mayKnow(tx, entry)))) return;
+  const isMissed = isOver(entry) && !why.returnedTo;
+  if (isMissed || (untold.some(isFirstNews) && !(await mayKnow(tx, entry)))) return;
   const mail = await appointmentMail(tx, entry);
   if (!mail) return;
   const { id, artist, place, stranger, isPlain } = mail.data;

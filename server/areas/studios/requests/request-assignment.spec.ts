@@ -1004,11 +1004,15 @@ it.each([false, true])(
   },
 );
 
-it('returns a request to the desk when an artist who has left the studio cancels its date', async () => {
+it.each([5, -1])('returns a request to the desk if a former member cancels a date on day %i', async (day) => {
   const lia = await artist('Lia Verdi', ['fineline']);
-  const { id, submissionId, cancel } = await bookAndPay(lia);
+  const { id, submissionId, ofRequest, cancel } = await bookAndPay(lia);
   await lia.browser.call('DELETE', `/studios/${studio.id}/team/${lia.id}`);
   expect(await read(id)).toMatchObject({ state: 'ASSIGNED', formerAssignee: 'Lia Verdi' });
+  await db
+    .update(calendarEntries)
+    .set({ startsAt: inDays(day, 10), endsAt: inDays(day, 12) })
+    .where(ofRequest);
   await db.delete(outbox);
 
   await cancel();
