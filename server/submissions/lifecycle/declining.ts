@@ -80,7 +80,6 @@ export async function decline(
   const { id } = locked.submission;
   const said = { declineReason: reason, declineNote: note, declinedBy: studio, suggestAlternatives };
   await close(tx, locked, 'DECLINED', said);
-  await archiveIfArtistLeft(tx, id);
   await addToThread(tx, id, { side: 'ARTIST', kind: 'DECLINED', text: note, data: { reason, note, studio } });
   const ofDesk = eq(studioRequests.submissionId, id);
   const { userId, displayName: name } = locked.artist;
@@ -93,6 +92,7 @@ export async function decline(
     await tellClient(tx, locked, { template: 'returned', data, ...undoable(id) });
     return true;
   }
+  await archiveIfArtistLeft(tx, id);
   const data = { ...(studio && { artist: studio, studio: null }), ...money, reason, note };
   await tellClient(tx, locked, { template: 'declined', data, ...undoable(id) });
   return false;

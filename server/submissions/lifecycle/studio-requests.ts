@@ -223,9 +223,10 @@ export async function returnDeclined(
   answer: Pick<TemplateData<'studio-declined'>, 'reason' | 'note'>,
   undo: Undoable,
 ): Promise<string | null> {
-  const { id, studioId, projectId, state } = studioRequests;
+  const { id, studioId, projectId, state, assigneeId } = studioRequests;
   const [declined] = await tx
     .select({
+      assigneeId,
       studio: { id: studios.id, name: studios.name },
       project: projects,
       deskRequestId: id,
@@ -237,10 +238,14 @@ export async function returnDeclined(
     .where(and(request, eq(state, 'ASSIGNED')));
   if (!declined) return null;
   const { studio, project, deskRequestId, hasColleague } = declined;
-  const data = { ...forDesk(studio, project), ...answer, deskRequestId, hasColleague, artist: name };
+  const hasLeft = !declined.assigneeId;
+  if (hasLeft && !hasColleague) return null;
+  // What former members write to the client is no longer the studio's concern.
+  const said = hasLeft ? { reason: null, note: null } : answer;
+  const data = { ...forDesk(studio, project), ...said, deskRequestId, hasColleague, artist: name };
   await tellStudio(tx, studio.id, 'NEW_REQUEST', { template: 'studio-declined', data, ...undo }, userId);
   if (!hasColleague) return null;
-  const anew = { declinedAt: isoNow(), ...WAITING_ANEW };
+  const anew = hasLeft ? WITH_NOBODY : { declinedAt: isoNow(), ...WAITING_ANEW };
   await tx.update(studioRequests).set(anew).where(eq(id, deskRequestId));
   return studio.name;
 }

@@ -309,13 +309,14 @@ it('returns a leaving member’s open requests to the desk, and leaves them thei
     .set({ state: 'NEW' })
     .where(eq(submissions.id, booked.submissionId ?? ''));
   await nina.browser.post(`${booked.own}/decline`, { reason: 'STYLE', suggestAlternatives: false });
-  expect(await listed('ASSIGNED')).toEqual([]);
-  await db.update(studioRequests).set({ state: 'ASSIGNED' }).where(eq(studioRequests.id, booked.id));
+  expect(await listed('UNASSIGNED')).toEqual([open.id, declined.id, booked.id].sort());
+  const kept = { state: 'ASSIGNED', submissionId: booked.submissionId } as const;
+  await db.update(studioRequests).set(kept).where(eq(studioRequests.id, booked.id));
   const [page] = await db.select().from(artists).where(eq(artists.userId, nina.user.id));
   expect(page).toMatchObject({ studioName: null, searchText: 'nina ferri' });
   const told = await db.select().from(outbox).where(eq(outbox.template, 'returned'));
-  // One email for each request: the declined one was announced when she declined it.
-  expect(told).toHaveLength(2);
+  // One email for each request: the declined ones were announced when she declined them.
+  expect(told).toHaveLength(3);
   // When she deletes her account, the request that she kept returns to the desk.
   await nina.browser.call('DELETE', '/me', { confirm: 'ELIMINA', password: PASSWORD });
   expect(await listed('UNASSIGNED')).toEqual([open.id, declined.id, booked.id].sort());
