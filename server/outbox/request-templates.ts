@@ -276,9 +276,9 @@ function whenAndWhere(data: TimeAndPlace): Line[] {
   ];
 }
 
-/** Artists without a studio have no street address. Clients can only ask for it in a conversation. */
-const askTheWay = ({ artist, hasThread, hasAddress }: AppointmentData) =>
-  hasThread && !hasAddress && translate('Se non sai come arrivarci, scrivi a {artist}.', { artist });
+/** Artists without a studio have no street address. */
+const askTheWay = ({ artist, hasAddress }: AppointmentData) =>
+  !hasAddress && translate('Se non sai come arrivarci, scrivi a {artist}.', { artist });
 
 const newPlace = (place: string | null, isMoved: boolean) =>
   isMoved
@@ -821,14 +821,12 @@ export const REQUEST_TEMPLATES = {
   ),
 
   moved: appointmentTemplate((data: AppointmentData) => {
-    const { artist, placeBefore, placeLost } = data;
-    if (placeLost) return toBeMoved(data);
+    if (data.placeLost) return toBeMoved(data);
     return {
       subject: changeSubject(data),
       lines: [
         ...changeLines(data),
-        // An artist who has left a studio may have only a city, no street address.
-        placeBefore !== undefined && translate('Se non sai come arrivarci, scrivi a {artist}.', { artist }),
+        askTheWay(data),
         ...isOpenYet(data),
         translate('In allegato trovi il file per aggiungerlo al tuo calendario.'),
         ...ifYouCannotCome(data),
