@@ -1,4 +1,5 @@
 import { and, eq, inArray, notInArray } from 'drizzle-orm';
+import { ARCHIVE_REASONS } from '../../../src/app/domain/studios/studio-options.ts';
 import { isoNow } from '../../base/clock.ts';
 import type { Database } from '../../database/connect.ts';
 import { projectReferences, submissions, threadItems } from '../../database/schema/projects.ts';
@@ -11,7 +12,7 @@ import { checkMove } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 import { closingCause } from '../undo.ts';
 import { wherePredecessors } from '../views/hand-overs.ts';
-import { archiveIfArtistLeft } from './studio-requests.ts';
+import { archiveStudioRequest } from './studio-requests.ts';
 
 /**
  * Withdraws the request on behalf of its client. Needs its lock. `replyTo` is the email address of a client who has
@@ -26,7 +27,7 @@ export async function giveUp(tx: Database, locked: LockedSubmission, replyTo?: s
     .where(eq(submissions.id, id));
   await withdrawDates(tx, [id]);
   await releaseDesigns(tx, id);
-  await archiveIfArtistLeft(tx, id);
+  await archiveStudioRequest(tx, id, ARCHIVE_REASONS.withdrawn);
   // If the request was just passed on, drop the emails about that: they would arrive after this one.
   const givers = await tx.select({ id: submissions.id }).from(submissions).where(wherePredecessors(locked));
   await cancelQueued(tx, ...givers.map(({ id }) => closingCause(id)));

@@ -451,7 +451,7 @@ it('doesn’t let an artist take back a request that the desk has given to a col
 });
 
 it.each([false, true])(
-  'drops the email about a reassigned request when the client withdraws it, and refuses another assignment (declined: %s)',
+  'archives a reassigned request for good when the client withdraws it, and drops the email about it (declined: %s)',
   async (isDeclined) => {
     const id = await arrive({ entryMode: 'STUDIO', targetStudioId: studio.id });
     await assign(id, nina);
@@ -461,7 +461,8 @@ it.each([false, true])(
     expect(await db.$count(outbox, news)).toBe(1);
     await withdraw(db, eq(submissions.id, (await read(id)).submissionId ?? ''));
     expect(await db.$count(outbox, news)).toBe(0);
-    expect(await assign(id, nina)).toMatchObject({ code: 'CLIENT_GONE' });
+    expect(await read(id)).toMatchObject({ state: 'ARCHIVED', submissionState: 'WITHDRAWN' });
+    expect((await desk.browser.post(at(id, 'reopen'))).json()).toMatchObject({ code: 'CLIENT_GONE' });
     await db.delete(projects);
     await db.delete(outbox);
   },

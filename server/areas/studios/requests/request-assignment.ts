@@ -96,7 +96,6 @@ export function assignRequest(
     const held = await lockRequest(tx, member, id);
     const { row, project, studio, requests, current } = held;
     if (row.state === 'ARCHIVED') throw new HttpError('STATE_CHANGED');
-    if (current?.submission.state === 'WITHDRAWN') throw new HttpError('CLIENT_GONE');
     const [assignee, by] = [await memberAt(tx, member, memberId), await memberAt(tx, member, member.id)];
     const isTheirs = row.assigneeId === memberId;
     // If the assignee has an artist page, the request must also be in their own list.
@@ -381,6 +380,7 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
     }
     if (row.state !== 'ARCHIVED' || !row.archivedAt) return;
     refuseIfClientGone(project);
+    if (row.archiveReason === ARCHIVE_REASONS.withdrawn) throw new HttpError('CLIENT_GONE');
     await cancelQueued(tx, closingCause(id));
     const assignee = row.assigneeId ? await memberAt(tx, member, row.assigneeId) : null;
     const isHeld = current

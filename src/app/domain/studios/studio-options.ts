@@ -28,4 +28,5 @@ export const DEFAULT_STUDIO_PREFERENCES: StudioPreferences = {
 export const ARCHIVE_REASONS = {
   byStudio: msg('Archiviata dallo studio.'),
   tattooed: msg('Tatuata.'),
+  withdrawn: msg('Il cliente ha ritirato la richiesta.'),
 } as const;

@@ -1,0 +1,19 @@
+-- Returns requests that nobody has to the studio's desk. Their assignees had joined it while deleting their accounts.
+UPDATE studio_requests
+SET state = 'UNASSIGNED', assigned_at = NULL, assigned_by_name = NULL, declined_at = NULL,
+  unassigned_since = now(), reminded_at = NULL
+WHERE state = 'ASSIGNED' AND assignee_id IS NULL AND submission_id IS NULL;
+
+-- Withdrawn requests used to stay with their assignees.
+UPDATE studio_requests
+SET state = 'ARCHIVED', archived_at = coalesce(archived_at, now()),
+  archive_reason = 'Il cliente ha ritirato la richiesta.'
+FROM submissions
+WHERE submissions.id = submission_id AND submissions.state = 'WITHDRAWN';
+
+-- The same for those whose artist has deleted them.
+UPDATE studio_requests
+SET state = 'ARCHIVED', archived_at = now(), archive_reason = 'Il cliente ha ritirato la richiesta.'
+FROM kept_replies
+WHERE state = 'ASSIGNED' AND submission_id IS NULL AND kept_replies.project_id = studio_requests.project_id
+  AND reply ->> 'state' = 'WITHDRAWN';
