@@ -108,10 +108,17 @@ it.each([
     const time = { startsAt: inDays(day, 10), durationMin: 60 };
     const { id } = await enterAppointment(db, artist, { ...client, ...time, status: 'PENDING' });
     await setAppointmentStatus(db, artist, id, 'CONFIRMED');
-    const isBooked = and(eq(outbox.template, 'booked'), sql`${outbox.data} ->> 'id' = ${id}`);
-    const [{ data }] = await db.select().from(outbox).where(isBooked);
-    const { lines } = TEMPLATES.booked.write(data as TemplateData<'booked'>);
-    expect(lines.filter((line) => line.includes('Disdetta'))).toEqual(said);
+    const deadlines = async (appointmentId: string) => {
+      const isBooked = and(eq(outbox.template, 'booked'), sql`${outbox.data} ->> 'id' = ${appointmentId}`);
+      const [{ data }] = await db.select().from(outbox).where(isBooked);
+      const { lines } = TEMPLATES.booked.write(data as TemplateData<'booked'>);
+      return lines.filter((line) => line.includes('Disdetta'));
+    };
+    expect(await deadlines(id)).toEqual(said);
+    // The deposit covers all sessions.
+    const later = { startsAt: inDays(day, 14), durationMin: 60, status: 'CONFIRMED' } as const;
+    const further = await enterAppointment(db, artist, { ...client, ...later });
+    expect(await deadlines(further.id)).toHaveLength(said.length);
   },
 );
 

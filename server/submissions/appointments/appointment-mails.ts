@@ -1,5 +1,4 @@
 import { and, eq, gt, inArray, isNotNull, max, ne, sql, type Column, type SQL } from 'drizzle-orm';
-import type { Deposit } from '../../../contract/projects.ts';
 import type { Instant } from '../../../contract/shared.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
 import { freeCancellationEnd, saysWhereToPay } from '../../../src/app/domain/requests/proposal-texts.ts';
@@ -27,7 +26,7 @@ import type { AppointmentData } from '../../outbox/request-templates.ts';
 import type { TemplateData } from '../../outbox/templates.ts';
 import { isPublicStudio } from '../../workplaces/members.ts';
 import { agreedPlacesOf, citiesOf, isSameName, placeLine } from '../../workplaces/workplace.ts';
-import { isDepositDue, readDeposits } from '../deposits.ts';
+import { readDeposits, type RequestDeposit } from '../deposits.ts';
 import { isOpenRequest, wantsDate } from '../stages.ts';
 import { WHERE_TO_PAY } from '../terms.ts';
 import { wouldGoTo } from '../travel-range.ts';
@@ -47,7 +46,7 @@ async function appointmentMails(tx: Database, entries: readonly EntryRow[]) {
   const parties = await readParties(tx, addressed);
   const depositOf = await readDeposits(
     tx,
-    addressed.filter(isDepositDue).flatMap(({ submissionId }) => submissionId ?? []),
+    addressed.flatMap(({ submissionId }) => submissionId ?? []),
   );
   return entries.map((entry, index) => {
     const party = parties.get(entry.id);
@@ -57,9 +56,7 @@ async function appointmentMails(tx: Database, entries: readonly EntryRow[]) {
     const where = placeLost
       ? { place: null, placeBefore: agreed, placeLost }
       : { place: agreed, hasAddress: places[index].address !== null };
-    const { whereToPay } = party;
-    const deposit = whereToPay && toDeposit(entry, whereToPay, depositOf(entry.submissionId ?? ''));
-    return mailOf(entry, party, where, deposit);
+    return mailOf(entry, party, where, depositOf(entry.submissionId ?? ''));
   });
 }
 
@@ -106,14 +103,15 @@ async function readParties(tx: Database, entries: readonly EntryRow[]) {
 
 function mailOf(
   entry: EntryRow,
-  { name, email, isPlain, artist, slug, publicEmail, desk, token, senderEmail, sentAsGuest, locale }: Party,
+  party: Party,
   where: Pick<AppointmentData, 'place' | 'hasAddress' | 'placeBefore' | 'placeLost'>,
-  deposit: Deposit | null,
+  ofRequest: RequestDeposit,
 ) {
+  const { name, email, isPlain, artist, slug, publicEmail, desk, token, senderEmail, sentAsGuest } = party;
   const { id, startsAt, endsAt, clientUserId, clientEmail } = entry;
   const to: Recipient = clientUserId
     ? { userId: clientUserId, email: senderEmail ?? undefined, sentAsGuest: sentAsGuest ?? false }
-    : { email: clientEmail ?? '', locale };
+    : { email: clientEmail ?? '', locale: party.locale };
   // The token opens the project, so don't send it to another address that the artist typed.
   const mayOpen = clientUserId !== null || clientEmail === senderEmail;
   const projectPath = token && mayOpen ? `/app/progetti/${token}` : null;
@@ -121,6 +119,7 @@ function mailOf(
   const path = clientUserId ? '/app/appuntamenti' : (projectPath ?? '/app/appuntamenti?verifica=1');
   // The payment details are only in the project, where the artist can still correct them.
   const hidden = { paymentLink: null, note: null };
+  const deposit = party.whereToPay && toDeposit(entry, party.whereToPay, ofRequest);
   const due = deposit?.state === 'DUE' ? { ...deposit, ...hidden, askWhere: !saysWhereToPay(deposit) } : null;
   // Clients who have deleted their account may reply to the artist's own email address. Others only to public ones.
   const artistEmail = entry.clientGone ? email : publicEmail;
@@ -132,7 +131,7 @@ function mailOf(
     endsAt,
     ...where,
     path,
-    freeUntil: entry.depositState === 'NONE' ? null : freeCancellationEnd(startsAt, entry.cancellationHours),
+    freeUntil: ofRequest.openCents ? freeCancellationEnd(startsAt, entry.cancellationHours) : null,
     confirmed: entry.status !== 'PENDING',
     due,
     stranger: !mayOpen,
