@@ -331,7 +331,7 @@ type DepositData = AppointmentData &
 
 const howToPay = (data: DepositData) => ({
   lines: [
-    ...whenAndWhere(data),
+    ...changeLines(data),
     ...depositLines(data, data.artist),
     depositHowTo({ ...data, note: null }),
     // The email has no link to the project if the artist typed the email address.

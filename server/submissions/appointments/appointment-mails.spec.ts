@@ -346,6 +346,29 @@ describe('emails about an appointment', () => {
     },
   );
 
+  const news = ['time', 'length', 'place', 'confirmation'] as const;
+  const pairs = news.flatMap((one) => news.map((other) => [one, other] as const));
+  it.each(pairs.filter(([one, other]) => one !== other))(
+    'name everything that has changed since the last one: first the %s, then the %s',
+    async (...changed) => {
+      let [day, length] = [4, 120];
+      const moveHome = (tx: Database) =>
+        tx.update(artists).set({ studioName: 'B' }).where(eq(artists.id, artist.id));
+      const change = {
+        time: () => moveTo((day = 5), true, length),
+        length: () => moveTo(day, true, (length = 180)),
+        place: () => work('B', moveHome),
+        confirmation: () => set('CONFIRMED'),
+      };
+      const former = { time: `Prima era: ${at(4)}`, length: '– 12:00', place: 'Ago Nero', confirmation: '' };
+      await leave();
+      for (const each of changed) await change[each]();
+      await leave();
+      expect(letters).toHaveLength(2);
+      for (const each of changed) expect(letters[1].text).toContain(former[each]);
+    },
+  );
+
   it.each([
     ['before', false],
     ['during', true],

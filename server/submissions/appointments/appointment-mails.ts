@@ -1,14 +1,14 @@
 import { and, eq, gt, inArray, isNotNull, max, ne, sql, type Column, type SQL } from 'drizzle-orm';
-import type { Instant } from '../../../contract/shared.ts';
 import type { LocaleCode } from '../../../src/app/domain/locales.ts';
 import { freeCancellationEnd, saysWhereToPay } from '../../../src/app/domain/requests/proposal-texts.ts';
 import { isOpenAccount } from '../../auth/person.ts';
-import { DAY, addMinutes, isPast, isoNow, minutesBetween } from '../../base/clock.ts';
+import { DAY, isPast, isoNow, minutesBetween } from '../../base/clock.ts';
 import { clashes } from '../../calendar/availability.ts';
 import { hasEmail, isOver, type EntryRow } from '../../calendar/entries.ts';
 import { longestDay, neededMinutes } from '../../calendar/needed-time.ts';
 import { readWeek } from '../../calendar/working-week.ts';
 import type { Database } from '../../database/connect.ts';
+import { isAnyOf } from '../../database/is-any-of.ts';
 import { outbox, users } from '../../database/schema/accounts.ts';
 import { artists, artistSettings, waitlistEntries } from '../../database/schema/artists.ts';
 import { calendarEntries, openSlotClaims, openSlots } from '../../database/schema/calendar.ts';
@@ -31,7 +31,7 @@ import { isOpenRequest, wantsDate } from '../stages.ts';
 import { WHERE_TO_PAY } from '../terms.ts';
 import { wouldGoTo } from '../travel-range.ts';
 import { toDeposit } from '../views/replies.ts';
-import { askDeskToNotify, type Change } from './desk-notices.ts';
+import { askDeskToNotify, type Change, type Known } from './desk-notices.ts';
 
 /** The recipient and common data of emails about an appointment. Null if the client left no email address. */
 export async function appointmentMail(tx: Database, entry: EntryRow) {
@@ -160,11 +160,6 @@ export const languageAt = (email: SQL | Column) => sql<LocaleCode | null>`coales
   (SELECT ${waitlistEntries.locale} FROM ${waitlistEntries}
     WHERE ${waitlistEntries.artistId} = ${artists.id} AND ${waitlistEntries.email} = ${email}))`;
 
-/** Records that the clients have just been told the time, so that no reminder follows right away. */
-async function noteTold(tx: Database, ...ids: string[]): Promise<void> {
-  await tx.update(calendarEntries).set({ toldAt: isoNow() }).where(inArray(calendarEntries.id, ids));
-}
-
 /**
  * Cause of emails about an appointment's current state. A new email replaces those still waiting, which would be
  * outdated.
@@ -172,36 +167,31 @@ async function noteTold(tx: Database, ...ids: string[]): Promise<void> {
 export const newsCause = (entryId: string) => `appointment ${entryId}`;
 export const consentCause = (entryId: string) => `consent ${entryId}`;
 
-/** The emails that tell the client about an appointment for the first time, or confirm it. */
-const FIRST_NEWS = ['booked', 'deposit-due'] as const;
-const isFirstNews = ({ template }: Untold) => FIRST_NEWS.some((name) => name === template);
-
-/** Returns the start time that the client still expects, because the email about the change was never sent. */
-const toldStart = (untold: readonly Untold[]): Instant | undefined =>
-  untold.flatMap(({ data }) => ('startBefore' in data && data.startBefore) || []).at(0);
+/** The emails that say what is new about an appointment. At most one of them is waiting. */
+const NEWS = ['booked', 'deposit-due', 'moved'] as const;
+type NewsName = (typeof NEWS)[number];
+type UnsentNews = Extract<Untold, { readonly template: NewsName }>;
+const isNews = (untold: Untold): untold is UnsentNews => NEWS.some((name) => name === untold.template);
 
 /** Emails that can't be sent for this long are given up. */
 const LONGEST_WAIT = 30 * DAY;
 
 /**
- * Whether the client may know about the appointment: they chose it, or an email about it has at least been attempted.
+ * Whether the client can't know about the appointment yet: the artist entered it, and the first email about it is still
+ * `unsent`.
  */
-async function mayKnow(tx: Database, { id, offeredDateId, createdAt }: EntryRow): Promise<boolean> {
-  return Boolean(offeredDateId) || isPast(createdAt, LONGEST_WAIT) || hasLeft(tx, id, FIRST_NEWS);
+async function isUnaware(tx: Database, entry: EntryRow, unsent: UnsentNews | undefined): Promise<boolean> {
+  if (!unsent || unsent.template === 'moved') return false;
+  return !entry.offeredDateId && !isPast(entry.createdAt, LONGEST_WAIT) && !(await hasLeft(tx, entry.id));
 }
 
 /**
- * Whether one of these messages has been attempted, by email or push. A phone may have shown it while the email was
- * still waiting.
+ * Whether news about the appointment has been attempted, by email or push. A phone may have shown it while the email
+ * was still waiting.
  */
-async function hasLeft(
-  tx: Database,
-  entryId: string,
-  news: readonly Untold['template'][],
-  where?: SQL,
-): Promise<boolean> {
+async function hasLeft(tx: Database, entryId: string, where?: SQL): Promise<boolean> {
   const { cause, template, attempts } = outbox;
-  const sent = and(eq(cause, newsCause(entryId)), inArray(template, [...news]), gt(attempts, 0), where);
+  const sent = and(eq(cause, newsCause(entryId)), inArray(template, [...NEWS]), gt(attempts, 0), where);
   return (await tx.$count(outbox, sent)) > 0;
 }
 
@@ -218,111 +208,94 @@ function isSinceMailed(tx: Database, entryId: string): SQL {
   return sql`${createdAt} > coalesce(${mailed}, '-infinity')`;
 }
 
-/**
- * Emails the clients of moved appointments, or the desk that can reach them. Queries are batched, as hundreds may move
- * in one transaction.
- */
+/** Emails the clients of moved appointments, or the desk that can reach them. */
 export async function announceMoves(tx: Database, moves: readonly Change[]): Promise<void> {
-  const causes = moves.flatMap(({ entry: { id } }) => [newsCause(id), consentCause(id)]);
-  const untold = Map.groupBy(await cancelQueued(tx, ...causes), ({ cause }) => cause);
-  const mails: Mail<'moved'>[] = [];
-  const told: string[] = [];
-  const letters = await appointmentMails(
-    tx,
-    moves.map(({ entry }) => entry),
-  );
-  for (const [index, move] of moves.entries()) {
-    const { id } = move.entry;
-    const mail = letters[index];
-    if (!mail) continue;
-    await correctForm(tx, id, mail, untold.get(consentCause(id)));
-    const news = await newsOfMove(tx, move, mail, untold.get(newsCause(id)));
-    if (!news) continue;
-    mails.push(news);
-    told.push(id);
+  await announce(tx, moves);
+  await correctForms(tx, moves);
+  await askDeskToNotify(tx, moves);
+}
+
+/**
+ * Emails the client that an appointment is booked, or that its deposit is due. `isKept` means that the client had asked
+ * for another time.
+ */
+export const announceAppointment = (tx: Database, entry: EntryRow, { isKept = false } = {}): Promise<void> =>
+  announce(tx, [{ entry, isBooked: true, isKept }]);
+
+interface News extends Change {
+  /** The appointment is new or confirmed, or its date is kept. */
+  readonly isBooked?: boolean;
+  readonly isKept?: boolean;
+}
+
+/** Queries are batched, as hundreds of appointments may move in one transaction. */
+async function announce(tx: Database, news: readonly News[]): Promise<void> {
+  const entries = news.map(({ entry }) => entry);
+  const untold = await cancelQueued(tx, ...entries.map(({ id }) => newsCause(id)));
+  const unsent = new Map(untold.filter(isNews).map((mail) => [mail.cause, mail]));
+  const letters = await appointmentMails(tx, entries);
+  const mails: Mail<NewsName>[] = [];
+  for (const [index, each] of news.entries()) {
+    const letter = letters[index];
+    const mail = letter && (await newsMail(tx, each, letter, unsent.get(newsCause(each.entry.id))));
+    if (mail) mails.push(mail);
   }
   await enqueueMails(tx, mails);
-  if (told.length) await noteTold(tx, ...told);
-  await askDeskToNotify(tx, moves);
+  // The clients have just been told the time, so no reminder follows right away.
+  const told = mails.map(({ data }) => data.id);
+  await tx.update(calendarEntries).set({ toldAt: isoNow() }).where(isAnyOf(calendarEntries.id, told));
 }
 
 type AppointmentMail = ReturnType<typeof mailOf>;
 
-/** Returns null if the client needn't know about the move, or gets an email about the appointment itself instead. */
-async function newsOfMove(
+/** Returns the email that replaces the `unsent` one, or null if there is nothing that the client needs to know. */
+async function newsMail(
   tx: Database,
-  { entry, startBefore, endBefore, placeBefore, silent }: Change,
-  { to, replyTo, data: appointment }: AppointmentMail,
-  untold: readonly Untold[] = [],
-): Promise<Mail<'moved'> | null> {
-  const known = toldStart(untold) ?? startBefore;
-  if (untold.some(isFirstNews)) {
-    // The client hasn't been told about the appointment yet. Announce it at its new time instead of the move.
-    await announceAppointment(tx, entry, { known: (await mayKnow(tx, entry)) ? known : undefined });
-    return null;
+  { entry, silent, isBooked, isKept, ...before }: News,
+  letter: AppointmentMail,
+  unsent: UnsentNews | undefined,
+): Promise<Mail<NewsName> | null> {
+  if (silent && !unsent) return null;
+  const { to, replyTo, projectPath } = letter;
+  const mail = { to, replyTo, cause: newsCause(entry.id) };
+  // The unsent email also says what the client knew before it.
+  const known = (await isUnaware(tx, entry, unsent)) ? {} : { ...before, ...unsent?.data };
+  const changes = changesSince(known, letter.data);
+  const data = { ...letter.data, ...changes };
+  if (!isBooked && (!unsent || unsent.template === 'moved')) {
+    const isAsKnown = Object.values(changes).every((value) => value === undefined);
+    if (isAsKnown && !(unsent && (await hasLeft(tx, entry.id, isSinceMailed(tx, entry.id))))) return null;
+    return { ...mail, template: 'moved', data };
   }
-  const earlier = untold.find((each) => each.template === 'moved');
-  if (silent && !earlier) return null;
-  // The email about an earlier move was never sent. Compare with the time and place before that one.
-  const formerPlace = earlier?.data.placeBefore === undefined ? placeBefore : earlier.data.placeBefore;
-  const wrongPlace = isSameName(formerPlace, appointment.place) ? undefined : formerPlace;
-  const knownEnd = earlier?.data.endBefore ?? endBefore;
-  const isTimeRight = (!known || known === entry.startsAt) && (!knownEnd || knownEnd === entry.endsAt);
-  const mayBeShown = () => hasLeft(tx, entry.id, ['moved'], isSinceMailed(tx, entry.id));
-  if (isTimeRight && wrongPlace === undefined && !(earlier && (await mayBeShown()))) return null;
+  if (data.due) {
+    const deposit = { ...data, ...data.due, isKept, path: payAt(letter) };
+    return { ...mail, template: 'deposit-due', data: deposit };
+  }
+  // Only the client may know whom else they have asked, so leave this out if the artist typed the email address.
+  const asked = data.confirmed && projectPath ? await stillAsked(tx, entry) : [];
+  const isPlain = data.isPlain || asked.some((artist) => artist.isPlain);
+  const booked = { ...data, isKept, others: asked.map(({ name }) => name), isPlain };
+  return { ...mail, template: 'booked', data: booked };
+}
+
+/** Returns the time and place that the client knows, as far as they are no longer right. */
+function changesSince({ startBefore, endBefore, placeBefore }: Known, appointment: AppointmentData): Known {
+  const { startsAt, endsAt, place, placeLost, placeBefore: agreedPlace } = appointment;
+  const isMoved = (startBefore ?? startsAt) !== startsAt;
+  const time = isMoved || (endBefore ?? endsAt) !== endsAt ? { startBefore, endBefore } : {};
   // If the appointment has lost its place, the email names the place that the client knows for this time.
-  const isMoved = known !== undefined && known !== entry.startsAt;
-  const placeKnown =
-    entry.placeLost && (isMoved || wrongPlace === undefined) ? appointment.placeBefore : wrongPlace;
-  const data = { ...appointment, startBefore: known, endBefore: knownEnd, placeBefore: placeKnown };
-  return { template: 'moved', to, replyTo, cause: newsCause(entry.id), data };
+  if (placeLost) return { ...time, placeBefore: isMoved ? agreedPlace : (placeBefore ?? agreedPlace) };
+  return { ...time, placeBefore: isSameName(placeBefore, place) ? undefined : placeBefore };
 }
 
-/** Sends the consent form again with the new details, as no other email has the link to it. */
-async function correctForm(
-  tx: Database,
-  entryId: string,
-  { to, data }: AppointmentMail,
-  untold: readonly Untold[] = [],
-): Promise<void> {
-  const form = untold.find((each) => each.template === 'consent');
-  if (!form) return;
-  const { path } = form.data;
-  await enqueueMail(tx, { template: 'consent', to, cause: consentCause(entryId), data: { ...data, path } });
-}
-
-/**
- * Emails the client that an appointment is booked, or that its deposit is due. `known` is the start time that they
- * expected.
- */
-export async function announceAppointment(
-  tx: Database,
-  entry: EntryRow,
-  { known, isKept }: { known?: Instant; isKept?: boolean } = {},
-): Promise<void> {
-  const cause = newsCause(entry.id);
-  const untold = await cancelQueued(tx, cause);
-  const mail = await appointmentMail(tx, entry);
-  if (!mail) return;
-  const { to, replyTo } = mail;
-  const { due } = mail.data;
-  const startBefore = known ?? toldStart(untold);
-  if (due) {
-    const data = { ...mail.data, ...due, startBefore, isKept, path: payAt(mail) };
-    await enqueueMail(tx, { template: 'deposit-due', to, replyTo, cause, data });
-  } else {
-    // Only the client may know whom else they have asked, so leave this out if the artist typed the email address.
-    const others = mail.data.confirmed && mail.projectPath ? await stillAsked(tx, entry) : [];
-    const data = {
-      ...mail.data,
-      startBefore,
-      isKept,
-      others: others.map(({ name }) => name),
-      isPlain: mail.data.isPlain || others.some(({ isPlain }) => isPlain),
-    };
-    await enqueueMail(tx, { template: 'booked', to, replyTo, cause, data });
+/** Sends unsent consent forms again with the new details, as no other email has the link to them. */
+async function correctForms(tx: Database, moves: readonly Change[]): Promise<void> {
+  const causes = moves.map(({ entry }) => consentCause(entry.id));
+  for (const { template, cause, data } of await cancelQueued(tx, ...causes)) {
+    const mail = await appointmentMail(tx, moves[causes.indexOf(cause)].entry);
+    if (!mail || template !== 'consent') continue;
+    await enqueueMail(tx, { template, to: mail.to, cause, data: { ...mail.data, path: data.path } });
   }
-  await noteTold(tx, entry.id);
 }
 
 /** The project page has the payment details. If there are none, the client has to ask the artist. */
@@ -364,15 +337,14 @@ export async function announceCancellation(
   replyTo?: string,
 ): Promise<void> {
   const cause = newsCause(entry.id);
-  const untold = await cancelQueued(tx, cause, consentCause(entry.id));
+  const unsent = (await cancelQueued(tx, cause, consentCause(entry.id))).find(isNews);
   // Don't email clients who have never heard of the appointment, or who missed it.
   const isMissed = isOver(entry) && !why.returnedTo;
-  if (isMissed || (untold.some(isFirstNews) && !(await mayKnow(tx, entry)))) return;
+  if (isMissed || (await isUnaware(tx, entry, unsent))) return;
   const mail = await appointmentMail(tx, entry);
   if (!mail) return;
   const { id, artist, place, stranger, isPlain } = mail.data;
-  const startsAt = toldStart(untold) ?? entry.startsAt;
-  const endsAt = addMinutes(startsAt, minutesBetween(entry.startsAt, entry.endsAt));
+  const { startBefore: startsAt = entry.startsAt, endBefore: endsAt = entry.endsAt } = unsent?.data ?? {};
   // The appointment is gone from the agenda, so link to the project, which shows the remaining dates.
   const path = mail.projectPath ?? '/app/cerca';
   const isArtistGone = why.reason === 'ACCOUNT_DELETED';

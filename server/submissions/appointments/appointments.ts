@@ -387,8 +387,7 @@ export function moveAppointment(
     const placeBefore = knownPlace === undefined && keepsTime ? null : knownPlace;
     // Once the appointment has begun, only a new start is news to the client.
     const isNews = (notify || placeBefore !== undefined) && (hasNewStart || !isPast(startsAt));
-    const startBefore = hasNewStart ? entry.startsAt : undefined;
-    const before = { startBefore, endBefore: entry.endsAt, placeBefore };
+    const before = { startBefore: entry.startsAt, endBefore: entry.endsAt, placeBefore };
     await announceMoves(tx, [{ entry: moved, ...before, silent: !isNews }]);
   });
 }

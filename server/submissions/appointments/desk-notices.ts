@@ -1,22 +1,20 @@
 import { and, eq, sql } from 'drizzle-orm';
-import type { Instant } from '../../../contract/shared.ts';
 import { toDateKey } from '../../../src/app/domain/dates/day-keys.ts';
 import { hasEmail, isOver, type EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { artists } from '../../database/schema/artists.ts';
 import { studios } from '../../database/schema/studios.ts';
+import type { ChangedAppointment } from '../../outbox/request-templates.ts';
 import { membersWith, tellMembers } from '../../outbox/studio-notices.ts';
 import { isOpenStudio } from '../../workplaces/members.ts';
 import { placeLine, workplacesOf } from '../../workplaces/workplace.ts';
 
-export interface Change {
+/** What the client knew before a change. */
+export type Known = Pick<ChangedAppointment, 'startBefore' | 'endBefore' | 'placeBefore'>;
+
+export interface Change extends Known {
   readonly entry: EntryRow;
-  /** The start time before the move. */
-  readonly startBefore?: Instant;
-  readonly endBefore?: Instant;
-  /** The place before the move, if it has changed. */
-  readonly placeBefore?: string | null;
   /** The client needn't be told of the move. Only emails that are still waiting are corrected. */
   readonly silent?: boolean;
 }
