@@ -214,7 +214,9 @@ export class ProposalForm {
       : { manual: this.manual(), selected: this.offered() };
     return { manual, starts: selected.toSorted(), hasTyped: slot !== null };
   });
-  protected readonly leavingText = computed(() => datesToSendText(this.leaving().starts, this.tz()));
+  protected readonly leavingText = computed(() =>
+    datesToSendText(this.leaving().starts, this.visible(), this.tz()),
+  );
 
   protected readonly problem = signal<ProposalProblem | null>(null);
   protected readonly sending = new Mutation();

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { FreeWindow } from '../../../../../contract/calendar.ts';
 import {
+  datesToSendText,
   hoursText,
   keepValidSelection,
   parseHours,
@@ -130,11 +131,13 @@ describe('the dates of a proposal', () => {
     ]);
   });
 
-  it('show the time, the free hours and whether they suit the client', () => {
+  it('show the time, the free hours, a city other than the artist’s, and whether they suit the client', () => {
     const free = window('2026-05-04T08:00:00.000Z');
     expect(windowLabel(free)).toBe('Lun 4 mag · 10:00 – 14:00');
     expect(windowHint(free)).toBe('4 ORE LIBERE');
     expect(windowHint({ ...free, matchesClientPreference: true })).toBe('VA AL CLIENTE · 4 ORE LIBERE');
-    expect(windowHint({ ...free, city: 'Roma' })).toBe('ROMA · 4 ORE LIBERE');
+    const away = { ...free, city: 'Roma' };
+    expect(windowHint(away)).toBe('ROMA · 4 ORE LIBERE');
+    expect(datesToSendText([away.startsAt], [away])).toMatch(/10:00.·.Roma$/);
   });
 });

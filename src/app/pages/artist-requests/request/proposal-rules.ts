@@ -188,10 +188,17 @@ export function windowLabel(
   return joinParts(formatShortWeekdayDate(startsAt, zone), formatTimeRange(startsAt, endsAt, zone));
 }
 
-/** "Proponi: Lun 3 mag · 10:00, Mar 4 mag · 15:00" */
-export function datesToSendText(starts: readonly string[], zone = DEFAULT_TIME_ZONE): string {
-  const dates = joinWithCommas(...starts.map((start) => slotWhenText(start, zone).replaceAll(' ', NBSP)));
-  return dates && translate('Proponi: {dates}', { dates });
+/** "Proponi: Lun 3 mag · 10:00, Mar 4 mag · 15:00 · Roma" */
+export function datesToSendText(
+  starts: readonly string[],
+  windows: readonly FreeWindow[],
+  zone = DEFAULT_TIME_ZONE,
+): string {
+  const dates = starts.map((start) => {
+    const city = windows.find(({ startsAt }) => startsAt === start)?.city;
+    return joinParts(slotWhenText(start, zone), city).replaceAll(' ', NBSP);
+  });
+  return dates.length ? translate('Proponi: {dates}', { dates: joinWithCommas(...dates) }) : '';
 }
 
 /** "ROMA · VA AL CLIENTE · 4 ORE LIBERE" */
