@@ -75,6 +75,7 @@ export async function readSubmissions(
       respondsInDays: sql<number | null>`CASE WHEN ${LATE_FROM} > ${TODAY} AND EXISTS (
         SELECT FROM ${submissions} AS earlier
         WHERE earlier.artist_id = ${submissions.artistId} AND earlier.responded_at IS NOT NULL
+          AND earlier.state <> 'PASSED' AND earlier.declined_by IS NULL
       ) THEN ${artistSettings.respondsInDays} END`,
       whereToPay: WHERE_TO_PAY,
       owner: { name: users.name, email: users.email },
