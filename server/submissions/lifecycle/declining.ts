@@ -30,7 +30,7 @@ import { changeCause, closingCause, undoable } from '../undo.ts';
 import { refuseOfFormerStudio } from '../views/former-studios.ts';
 import { announceRequest, copyMessages, openSubmission, type OpenOptions } from './open.ts';
 import {
-  archiveIfArtistLeft,
+  archiveStudioRequest,
   moveStudioRequest,
   refuseIfReassigned,
   reopenStudioRequest,
@@ -92,7 +92,7 @@ export async function decline(
     await tellClient(tx, locked, { template: 'returned', data, ...undoable(id) });
     return true;
   }
-  await archiveIfArtistLeft(tx, id);
+  await archiveStudioRequest(tx, id, null);
   const data = { ...(studio && { artist: studio, studio: null }), ...money, reason, note };
   await tellClient(tx, locked, { template: 'declined', data, ...undoable(id) });
   return false;

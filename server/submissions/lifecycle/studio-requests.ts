@@ -41,7 +41,7 @@ export const hasNoArtist = or(isNull(studioRequests.submissionId), isNotNull(stu
 export async function archiveStudioRequest(
   tx: Database,
   submissionId: string,
-  reason: string,
+  reason: string | null,
 ): Promise<void> {
   await tx
     .update(studioRequests)
@@ -161,15 +161,6 @@ export async function openAssigned(tx: Database, userId: string, artistId: strin
     const opened = await openSubmission(tx, project, artistId);
     await tx.update(studioRequests).set({ submissionId: opened }).where(eq(id, requestId));
   }
-}
-
-/** Archives the desk's record of a request that ended after its artist had left the studio. */
-export async function archiveIfArtistLeft(tx: Database, submissionId: string): Promise<void> {
-  const { state, assigneeId } = studioRequests;
-  await tx
-    .update(studioRequests)
-    .set({ state: 'ARCHIVED', archivedAt: isoNow() })
-    .where(and(eq(studioRequests.submissionId, submissionId), eq(state, 'ASSIGNED'), isNull(assigneeId)));
 }
 
 /** Columns of a request for which the desk begins to look for an artist. */
