@@ -99,7 +99,7 @@ export async function measureStudio(
       name: 'GET /studios/{id}/overview, 60 chairs and 300 requests',
       ...(await time(ROUNDS.slice(0, 10), () => get(app, `/studios/${LARGE.id}/overview`, ownerOfLarge))),
       bareQuery: (await time(ROUNDS, () => db.execute(waitingRequests))).median,
-      limit: 1000,
+      limit: 200,
     },
   ];
 }
