@@ -119,7 +119,7 @@ test('a client answers a question with text and a photo', async ({ page, server:
   await expect(rows.filter({ hasText: question })).toBeVisible();
   const answer = rows.filter({ hasText: 'Eccola' });
   await expect(answer.getByRole('link', { name: 'Apri allegato 1' })).toBeVisible();
-  expect(await stageOfRequest(db, id)).toBe('new');
+  expect(await stageOfRequest(db, id)).toBe('NEW');
   const [request] = await db.select().from(submissions).where(eq(submissions.id, id));
   expect(request).toMatchObject({
     answerText: 'Eccola',

@@ -157,7 +157,7 @@ describe('a studio', () => {
   it('can book a guest only during their stay, within the studio’s hours and their own', async () => {
     const { studioId, personId } = await newGuest();
     const span = { start: Date.parse(inDays(4, 0)), end: Date.parse(inDays(9, 0)) };
-    const studio = (await readStudio(db, studioId)) ?? undefined;
+    const studio = await readStudio(db, studioId);
     const free = await freeTime(db, [personId], span, { minutes: 60, studio });
     expect(free.get(personId)?.map(({ start, end }) => [instantOf(start), instantOf(end)])).toEqual([
       [inDays(5, 14), inDays(5, 16)],

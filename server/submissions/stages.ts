@@ -17,8 +17,7 @@ import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions } from '../database/schema/projects.ts';
 
 /** What clients and artists see of the state. Once a date is chosen, it depends on the appointments. */
-export type Stage =
-  'new' | 'asked' | 'quoted' | 'date-chosen' | 'booked' | 'done' | 'declined' | 'withdrawn' | 'passed';
+export type Stage = Exclude<SubmissionState, 'ACCEPTED'> | 'CHOSEN' | 'BOOKED' | 'DONE';
 
 interface StageView {
   /** The state that the client sees. Null if the request was passed on, since the colleague's is shown instead. */
@@ -34,32 +33,23 @@ const stageView = (
 ): StageView => ({ reply, tab, micro });
 
 export const STAGE_VIEWS: Readonly<Record<Stage, StageView>> = {
-  new: stageView('WAITING', 'nuove'),
-  asked: stageView('INFO_REQUESTED', 'in-corso', 'INFO_REQUESTED'),
-  quoted: stageView('PROPOSAL', 'in-corso', 'PROPOSAL_SENT'),
-  'date-chosen': stageView('DATE_CHOSEN', 'in-corso', 'DATE_CHOSEN'),
-  booked: stageView('BOOKED', 'prenotate'),
-  done: stageView('DONE', 'prenotate'),
-  declined: stageView('DECLINED', 'declinate'),
-  withdrawn: stageView('WITHDRAWN', 'declinate'),
-  passed: stageView(null, 'declinate'),
-};
-
-const STAGES: Readonly<Record<Exclude<SubmissionState, 'ACCEPTED'>, Stage>> = {
-  NEW: 'new',
-  INFO_REQUESTED: 'asked',
-  QUOTED: 'quoted',
-  DECLINED: 'declined',
-  WITHDRAWN: 'withdrawn',
-  PASSED: 'passed',
+  NEW: stageView('WAITING', 'nuove'),
+  INFO_REQUESTED: stageView('INFO_REQUESTED', 'in-corso', 'INFO_REQUESTED'),
+  QUOTED: stageView('PROPOSAL', 'in-corso', 'PROPOSAL_SENT'),
+  CHOSEN: stageView('DATE_CHOSEN', 'in-corso', 'DATE_CHOSEN'),
+  BOOKED: stageView('BOOKED', 'prenotate'),
+  DONE: stageView('DONE', 'prenotate'),
+  DECLINED: stageView('DECLINED', 'declinate'),
+  WITHDRAWN: stageView('WITHDRAWN', 'declinate'),
+  PASSED: stageView(null, 'declinate'),
 };
 
 /** `bookings` are the current statuses of the request's appointments, without cancelled ones. */
 export function stageOf(state: SubmissionState, bookings: readonly BookingStatus[]): Stage {
-  if (state !== 'ACCEPTED') return STAGES[state];
-  if (bookings.includes('CONFIRMED')) return 'booked';
-  if (bookings.includes('COMPLETED')) return 'done';
-  return bookings.includes('PENDING') ? 'date-chosen' : 'booked';
+  if (state !== 'ACCEPTED') return state;
+  if (bookings.includes('CONFIRMED')) return 'BOOKED';
+  if (bookings.includes('COMPLETED')) return 'DONE';
+  return bookings.includes('PENDING') ? 'CHOSEN' : 'BOOKED';
 }
 
 /** The states before a date is chosen. From then on, the state is `ACCEPTED`. */

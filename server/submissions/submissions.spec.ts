@@ -100,28 +100,28 @@ async function newStudio(settings = {}) {
 
 /** Creates a request and takes it to this stage through the usual steps. */
 async function requestAt(stage: Stage) {
-  const { artist, colleague } = await newStudio({ depositCents: stage === 'date-chosen' ? 10_000 : 0 });
+  const { artist, colleague } = await newStudio({ depositCents: stage === 'CHOSEN' ? 10_000 : 0 });
   const { id, where } = await newRequest(db, artist);
   const book = async () => {
     await propose(db, artist, id, proposal(inDays(9, 10), inDays(10, 10)));
     await chooseDate(db, where, (await firstDate(id)).id);
   };
   const steps: Record<Stage, () => Promise<unknown>> = {
-    new: async () => undefined,
-    asked: () => ask(db, artist, id, QUESTION),
-    quoted: () => propose(db, artist, id, proposal(inDays(9, 10), inDays(10, 10))),
-    'date-chosen': book,
-    booked: book,
-    done: async () => {
+    NEW: async () => undefined,
+    INFO_REQUESTED: () => ask(db, artist, id, QUESTION),
+    QUOTED: () => propose(db, artist, id, proposal(inDays(9, 10), inDays(10, 10))),
+    CHOSEN: book,
+    BOOKED: book,
+    DONE: async () => {
       await book();
       const { id: entryId } = await appointmentOf(id);
       const [startsAt, endsAt] = [inDays(-1, 10), inDays(-1, 13)];
       await db.update(calendarEntries).set({ startsAt, endsAt }).where(eq(calendarEntries.id, entryId));
       await setAppointmentStatus(db, artist, entryId, 'COMPLETED');
     },
-    declined: () => declineRequests(db, artist, [id], NO),
-    withdrawn: () => withdraw(db, where),
-    passed: () => passToColleague(db, artist, id, { toArtistId: colleague.id }),
+    DECLINED: () => declineRequests(db, artist, [id], NO),
+    WITHDRAWN: () => withdraw(db, where),
+    PASSED: () => passToColleague(db, artist, id, { toArtistId: colleague.id }),
   };
   await steps[stage]();
   expect(await stageOfRequest(db, id)).toBe(stage);
@@ -161,39 +161,39 @@ const EVENTS = {
 } satisfies Record<string, (request: Request) => Promise<unknown>>;
 
 const STAGES: Stage[] = [
-  'new',
-  'asked',
-  'quoted',
-  'date-chosen',
-  'booked',
-  'done',
-  'declined',
-  'withdrawn',
-  'passed',
+  'NEW',
+  'INFO_REQUESTED',
+  'QUOTED',
+  'CHOSEN',
+  'BOOKED',
+  'DONE',
+  'DECLINED',
+  'WITHDRAWN',
+  'PASSED',
 ];
 const changed = 'STATE_CHANGED';
 const chosen = 'DATE_CHOSEN';
 
 /** For each event, the resulting stage or error code, in the order of `STAGES`. */
 const MOVES: [event: keyof typeof EVENTS, outcomes: string[]][] = [
-  ['ask', ['asked', 'asked', changed, changed, changed, changed, changed, changed, changed]],
-  ['answer', [changed, 'new', changed, changed, changed, changed, changed, changed, changed]],
-  ['propose', ['quoted', 'quoted', 'quoted', changed, changed, changed, changed, changed, changed]],
-  ['offer', ['quoted', 'quoted', 'quoted', ...Array(6).fill('SLOT_TAKEN')]],
-  ['change', [changed, changed, 'quoted', changed, changed, changed, changed, changed, changed]],
-  // Choosing the same date again has no effect.
-  ['choose', [changed, changed, 'booked', 'date-chosen', 'booked', 'done', changed, changed, changed]],
   [
-    'enter to confirm',
-    [...Array(4).fill('date-chosen'), 'booked', 'done', 'declined', 'withdrawn', 'passed'],
+    'ask',
+    ['INFO_REQUESTED', 'INFO_REQUESTED', changed, changed, changed, changed, changed, changed, changed],
   ],
-  ['enter confirmed', [...Array(6).fill('booked'), 'declined', 'withdrawn', 'passed']],
-  ['decline', ['declined', 'declined', 'declined', chosen, chosen, chosen, 'declined', changed, changed]],
-  ['pass', ['passed', 'passed', changed, changed, changed, changed, changed, changed, 'passed']],
-  ['reopen', ['new', 'asked', 'quoted', 'date-chosen', 'booked', 'done', 'new', changed, 'new']],
+  ['answer', [changed, 'NEW', changed, changed, changed, changed, changed, changed, changed]],
+  ['propose', ['QUOTED', 'QUOTED', 'QUOTED', changed, changed, changed, changed, changed, changed]],
+  ['offer', ['QUOTED', 'QUOTED', 'QUOTED', ...Array(6).fill('SLOT_TAKEN')]],
+  ['change', [changed, changed, 'QUOTED', changed, changed, changed, changed, changed, changed]],
+  // Choosing the same date again has no effect.
+  ['choose', [changed, changed, 'BOOKED', 'CHOSEN', 'BOOKED', 'DONE', changed, changed, changed]],
+  ['enter to confirm', [...Array(4).fill('CHOSEN'), 'BOOKED', 'DONE', 'DECLINED', 'WITHDRAWN', 'PASSED']],
+  ['enter confirmed', [...Array(6).fill('BOOKED'), 'DECLINED', 'WITHDRAWN', 'PASSED']],
+  ['decline', ['DECLINED', 'DECLINED', 'DECLINED', chosen, chosen, chosen, 'DECLINED', changed, changed]],
+  ['pass', ['PASSED', 'PASSED', changed, changed, changed, changed, changed, changed, 'PASSED']],
+  ['reopen', ['NEW', 'INFO_REQUESTED', 'QUOTED', 'CHOSEN', 'BOOKED', 'DONE', 'NEW', changed, 'NEW']],
   [
     'withdraw',
-    ['withdrawn', 'withdrawn', 'withdrawn', chosen, chosen, chosen, changed, 'withdrawn', changed],
+    ['WITHDRAWN', 'WITHDRAWN', 'WITHDRAWN', chosen, chosen, chosen, changed, 'WITHDRAWN', changed],
   ],
 ];
 
@@ -214,11 +214,11 @@ describe('a request', () => {
   });
 
   it.each([
-    ['confirm', ['booked', 'booked', changed]],
-    ['cancel', ['quoted', 'quoted', changed]],
+    ['confirm', ['BOOKED', 'BOOKED', changed]],
+    ['cancel', ['QUOTED', 'QUOTED', changed]],
   ] as const)('has the right stage after the event "%s" of its appointment', async (event, outcomes) => {
     const found: string[] = [];
-    for (const stage of ['date-chosen', 'booked', 'done'] as const) {
+    for (const stage of ['CHOSEN', 'BOOKED', 'DONE'] as const) {
       const request = await requestAt(stage);
       const refused = await EVENTS[event](request).then(
         () => null,
@@ -231,17 +231,17 @@ describe('a request', () => {
 });
 
 it('ignores a repeated answer, even after the artist has sent a proposal', async () => {
-  const { artist, id, where } = await requestAt('asked');
+  const { artist, id, where } = await requestAt('INFO_REQUESTED');
   const answer = () => answerQuestion(db, where, { text: 'Eccola', attachments: [] });
   await answer();
   await propose(db, artist, id, proposal(inDays(9, 10)));
   expect(await answer()).toBe(id);
-  expect(await stageOfRequest(db, id)).toBe('quoted');
+  expect(await stageOfRequest(db, id)).toBe('QUOTED');
   expect((await kindsOf(id)).filter((kind) => kind === 'INFO_ANSWERED')).toHaveLength(1);
 });
 
 it('sends a question to the client once if the artist submits it twice', async () => {
-  const { artist, id } = await requestAt('new');
+  const { artist, id } = await requestAt('NEW');
   await Promise.all([ask(db, artist, id, QUESTION), ask(db, artist, id, QUESTION)]);
   await ask(db, artist, id, { ...QUESTION, question: 'E una del polso?' });
   expect(await kindsOf(id)).toEqual(['BRIEF_RECEIVED', 'INFO_REQUESTED', 'INFO_REQUESTED']);
@@ -302,7 +302,7 @@ describe('a chosen date', () => {
   });
 
   it('needs no second deposit if the client has paid one for a cancelled date', async () => {
-    const { artist, id, where } = await requestAt('date-chosen');
+    const { artist, id, where } = await requestAt('CHOSEN');
     const settle = async (status: 'CONFIRMED' | 'CANCELLED') =>
       setAppointmentStatus(db, artist, (await appointmentOf(id)).id, status);
     const chooseAgain = async () => {
@@ -332,7 +332,7 @@ describe('a chosen date', () => {
   });
 
   it('stays confirmed if its deposit no longer counts, but the next date needs a new deposit', async () => {
-    const { artist, id } = await requestAt('date-chosen');
+    const { artist, id } = await requestAt('CHOSEN');
     const entry = await appointmentOf(id);
     await setAppointmentStatus(db, artist, entry.id, 'CONFIRMED');
     await noteDeposit(db, artist, id, false);
@@ -362,7 +362,7 @@ describe('a chosen date', () => {
   });
 
   it('isn’t called confirmed in emails about its deposit while it has to be moved', async () => {
-    const { artist, id } = await requestAt('date-chosen');
+    const { artist, id } = await requestAt('CHOSEN');
     const { id: entryId } = await appointmentOf(id);
     await setAppointmentStatus(db, artist, entryId, 'CONFIRMED');
     for (const placeLost of [false, true]) {
@@ -376,7 +376,7 @@ describe('a chosen date', () => {
   });
 
   it('leads to a single email if the artist corrects a mistake about its deposit', async () => {
-    const { artist, id } = await requestAt('done');
+    const { artist, id } = await requestAt('DONE');
     await db
       .update(calendarEntries)
       .set({ depositState: 'PAID_VERIFIED', depositCents: 10_000 })
@@ -388,7 +388,7 @@ describe('a chosen date', () => {
   });
 
   it('still shows how to pay its deposit when the artist enters an earlier appointment', async () => {
-    const { artist, id } = await requestAt('date-chosen');
+    const { artist, id } = await requestAt('CHOSEN');
     const { startsAt } = await appointmentOf(id);
     const earlier = new Date(Date.parse(startsAt) - DAY).toISOString();
     await enterAppointment(db, artist, { ...appointment('CONFIRMED', id), startsAt: earlier });
@@ -399,7 +399,7 @@ describe('a chosen date', () => {
   });
 
   it('that was cancelled with the deposit unconfirmed warns the client not to pay twice', async () => {
-    const { artist, id, where } = await requestAt('date-chosen');
+    const { artist, id, where } = await requestAt('CHOSEN');
     const paymentLink = 'https://pay.example';
     await db.update(artistSettings).set({ paymentLink }).where(eq(artistSettings.artistId, artist.id));
     await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
@@ -444,7 +444,7 @@ describe('a chosen date', () => {
 
   it('promises the client a paid deposit back only if the date is cancelled in time', async () => {
     const cancelAhead = async (days: number, template: 'cancelled' | 'deposit-received' = 'cancelled') => {
-      const { artist, id } = await requestAt('date-chosen');
+      const { artist, id } = await requestAt('CHOSEN');
       const { id: entryId } = await appointmentOf(id);
       const time = { startsAt: inDays(days, 15), endsAt: inDays(days, 18) };
       await db.update(calendarEntries).set(time).where(eq(calendarEntries.id, entryId));
@@ -469,7 +469,7 @@ describe('a chosen date', () => {
   });
 
   it('is confirmed when the deposit for an earlier date turns up', async () => {
-    const { artist, id, where } = await requestAt('date-chosen');
+    const { artist, id, where } = await requestAt('CHOSEN');
     await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
     const { proposal } = await readReply(db, id);
     await chooseDate(db, where, proposal?.slots.find(({ status }) => status === 'OFFERED')?.id ?? '');
@@ -482,7 +482,7 @@ describe('a chosen date', () => {
   });
 
   it('still tells the client which artist holds the deposit after the request is declined or passed on', async () => {
-    const { artist, colleague, id } = await requestAt('date-chosen');
+    const { artist, colleague, id } = await requestAt('CHOSEN');
     const { id: entryId } = await appointmentOf(id);
     for (const status of ['CONFIRMED', 'CANCELLED'] as const) {
       await setAppointmentStatus(db, artist, entryId, status);
@@ -503,7 +503,7 @@ describe('a chosen date', () => {
   });
 
   it('shows the deposit and the balance until the day after the last session', async () => {
-    const { artist, id } = await requestAt('date-chosen');
+    const { artist, id } = await requestAt('CHOSEN');
     const { id: entryId } = await appointmentOf(id);
     await setAppointmentStatus(db, artist, entryId, 'CONFIRMED');
     const takesPlace = (startsAt: string, endsAt: string) =>
@@ -531,7 +531,7 @@ describe('a chosen date', () => {
   });
 
   it('shares its deposit with the other sessions, whichever of them is cancelled', async () => {
-    const { artist, id, where } = await requestAt('date-chosen');
+    const { artist, id, where } = await requestAt('CHOSEN');
     const first = await appointmentOf(id);
     await setAppointmentStatus(db, artist, first.id, 'CONFIRMED');
     await enterAppointment(db, artist, appointment('CONFIRMED', id));
@@ -558,7 +558,7 @@ describe('a chosen date', () => {
 
   it('that was lost for a late deposit passes the deposit on to the next date, with the original amount', async () => {
     for (const depositCents of [20_000, 0]) {
-      const { artist, id } = await requestAt('date-chosen');
+      const { artist, id } = await requestAt('CHOSEN');
       await loseDate(id);
       await db.update(artistSettings).set({ depositCents }).where(eq(artistSettings.artistId, artist.id));
       await propose(db, artist, id, proposal(inDays(15, 10)));
@@ -569,7 +569,7 @@ describe('a chosen date', () => {
   });
 
   it('still needs its deposit when the artist adds another session, even if an earlier date was lost over a missing deposit', async () => {
-    const { artist, id, where } = await requestAt('date-chosen');
+    const { artist, id, where } = await requestAt('CHOSEN');
     await loseDate(id);
     await chooseDate(db, where, (await firstDate(id)).id);
     await enterAppointment(db, artist, appointment('CONFIRMED', id));
@@ -583,7 +583,7 @@ describe('a chosen date', () => {
   });
 
   it('still needs its deposit when the one for an earlier date is rejected, and the email says so', async () => {
-    const { artist, id, where } = await requestAt('date-chosen');
+    const { artist, id, where } = await requestAt('CHOSEN');
     const paymentLink = 'https://pay.example';
     await db.update(artistSettings).set({ paymentLink }).where(eq(artistSettings.artistId, artist.id));
     await loseDate(id);
@@ -604,7 +604,7 @@ describe('a chosen date', () => {
   });
 
   it('shows the client that the deposit for a cancelled date is unconfirmed, also after the next one is confirmed', async () => {
-    const { artist, id } = await requestAt('date-chosen');
+    const { artist, id } = await requestAt('CHOSEN');
     await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
     await enterAppointment(db, artist, appointment('CONFIRMED', id));
     const { depositNote } = await readBooking(db, artist, (await appointmentOf(id)).id);
@@ -691,7 +691,7 @@ describe('a chosen date', () => {
   });
 
   it('shows the artist its unpaid deposit even if another appointment comes before it', async () => {
-    const { artist, id } = await requestAt('date-chosen');
+    const { artist, id } = await requestAt('CHOSEN');
     await enterAppointment(db, artist, { ...appointment('PENDING', id), startsAt: inDays(5, 10) });
     expect(await requestDetail(db, artist.id, id)).toMatchObject({
       firstSessionAt: inDays(5, 10),
@@ -723,7 +723,7 @@ describe('a chosen date', () => {
   });
 
   it('isn’t offered again after the artist cancels it, but the other dates are if they are still free', async () => {
-    const { artist, id } = await requestAt('booked');
+    const { artist, id } = await requestAt('BOOKED');
     await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
     expect(await dateStates(id)).toEqual(['WITHDRAWN', 'OFFERED']);
     const block = {
@@ -737,7 +737,7 @@ describe('a chosen date', () => {
   });
 
   it('that the client missed is only replaced if the artist offers another one', async () => {
-    const { artist, id } = await requestAt('booked');
+    const { artist, id } = await requestAt('BOOKED');
     const { id: entryId } = await appointmentOf(id);
     const begun = { startsAt: isoNow(-HOUR), endsAt: isoNow(HOUR) };
     await db.update(calendarEntries).set(begun).where(eq(calendarEntries.id, entryId));
@@ -752,7 +752,7 @@ describe('a chosen date', () => {
     await reopenRequest(db, artist, id);
     expect(await dateStates(id)).toEqual(['OFFERED', 'WITHDRAWN', 'WITHDRAWN']);
 
-    const other = await requestAt('quoted');
+    const other = await requestAt('QUOTED');
     await offerDate(db, other.artist, other.id, { startsAt: inDays(12, 10), durationMin: 180 });
     await chooseDate(db, other.where, (await firstDate(other.id)).id);
     const missed = await appointmentOf(other.id);
@@ -762,7 +762,7 @@ describe('a chosen date', () => {
   });
 
   it('that the artist missed doesn’t count as missed by the client, who can choose another date', async () => {
-    const { artist, id } = await requestAt('booked');
+    const { artist, id } = await requestAt('BOOKED');
     const { id: entryId } = await appointmentOf(id);
     const begun = { startsAt: isoNow(-HOUR), endsAt: isoNow(HOUR), placeLost: true };
     await db.update(calendarEntries).set(begun).where(eq(calendarEntries.id, entryId));
@@ -772,7 +772,7 @@ describe('a chosen date', () => {
   });
 
   it('that was moved to the time of another offered date and then cancelled withdraws both dates', async () => {
-    const { artist, id, where } = await requestAt('new');
+    const { artist, id, where } = await requestAt('NEW');
     const choose = async () => chooseDate(db, where, (await firstDate(id)).id);
     const cancel = async () => setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
     const calledOff = inDays(5, 10);
@@ -801,7 +801,7 @@ describe('a chosen date', () => {
       [inDays(9, 10), 'OFFERED'],
       [inDays(11, 10), 'WITHDRAWN'],
     ] as const) {
-      const { artist, id } = await requestAt('date-chosen');
+      const { artist, id } = await requestAt('CHOSEN');
       const { id: entryId } = await appointmentOf(id);
       await moveAppointment(db, artist, entryId, { startsAt, durationMin: 180, notify: true });
       await loseDate(id);
@@ -810,7 +810,7 @@ describe('a chosen date', () => {
   });
 
   it('counts as withdrawn after it was moved and then cancelled', async () => {
-    const { artist, id } = await requestAt('booked');
+    const { artist, id } = await requestAt('BOOKED');
     const { id: entryId } = await appointmentOf(id);
     const elsewhere = { startsAt: inDays(11, 10), durationMin: 180, notify: false };
     await moveAppointment(db, artist, entryId, elsewhere);
@@ -821,7 +821,7 @@ describe('a chosen date', () => {
   });
 
   it('is replaced by the next session once it is over, even if not marked as completed', async () => {
-    const { artist, id } = await requestAt('booked');
+    const { artist, id } = await requestAt('BOOKED');
     await enterAppointment(db, artist, appointment('PENDING', id));
     const shown = async () => {
       const { state, appointment } = await readReply(db, id);
@@ -837,7 +837,7 @@ describe('a chosen date', () => {
   });
 
   it('completes the project only if it was the last session', async () => {
-    const { artist, id } = await requestAt('done');
+    const { artist, id } = await requestAt('DONE');
     const stateOf = async (sessions: number) => {
       await db.update(proposals).set({ sessions }).where(eq(proposals.submissionId, id));
       return (await readReply(db, id)).state;
@@ -854,7 +854,7 @@ describe('a chosen date', () => {
   });
 
   it('completes the project after a cancelled guest spot only if the artist says so', async () => {
-    const { id } = await requestAt('booked');
+    const { id } = await requestAt('BOOKED');
     const yesterday = { startsAt: inDays(-1, 10), endsAt: inDays(-1, 13) };
     const stateAfter = async (status: 'CONFIRMED' | 'COMPLETED') => {
       await db
@@ -885,7 +885,7 @@ describe('a chosen date', () => {
   });
 
   it('can only be moved to a free time', async () => {
-    const { artist, id } = await requestAt('booked');
+    const { artist, id } = await requestAt('BOOKED');
     await enterAppointment(db, artist, { ...appointment('CONFIRMED', id), submissionId: null });
     const { id: entryId } = await appointmentOf(id);
     const move = (startsAt: string) =>
@@ -906,7 +906,7 @@ describe('a chosen date', () => {
 
 describe('a proposal', () => {
   it('is rejected as a whole if one of its dates is taken', async () => {
-    const { artist, id } = await requestAt('new');
+    const { artist, id } = await requestAt('NEW');
     await enterAppointment(db, artist, { ...appointment('CONFIRMED', id), submissionId: null });
     await expect(propose(db, artist, id, proposal(inDays(8, 10), inDays(20, 11)))).rejects.toMatchObject({
       code: 'BOOKING_CONFLICT',
@@ -936,7 +936,7 @@ describe('a proposal', () => {
   });
 
   it('is sent once if repeated, unless the client asked for a change', async () => {
-    const { artist, id, where } = await requestAt('new');
+    const { artist, id, where } = await requestAt('NEW');
     const send = (...starts: string[]) => propose(db, artist, id, proposal(...starts));
     const proposalsSent = async () => (await kindsOf(id)).filter((kind) => kind === 'PROPOSAL_SENT').length;
     await Promise.all([send(inDays(9, 10), inDays(10, 10)), send(inDays(9, 10), inDays(10, 10))]);
@@ -949,7 +949,7 @@ describe('a proposal', () => {
   });
 
   it('doesn’t replace a newer one that was sent from another device', async () => {
-    const { artist, id } = await requestAt('quoted');
+    const { artist, id } = await requestAt('QUOTED');
     const lastSentAt = async () => (await requestDetail(db, artist.id, id)).proposal?.sentAt;
     const from = await lastSentAt();
     await propose(db, artist, id, { ...proposal(inDays(9, 10)), from });
@@ -964,7 +964,7 @@ describe('a proposal', () => {
   });
 
   it('made up of dates offered one by one disappears once all of them are withdrawn', async () => {
-    const { artist, id, where } = await requestAt('asked');
+    const { artist, id, where } = await requestAt('INFO_REQUESTED');
     const offer = (day: number) => offerDate(db, artist, id, { startsAt: inDays(day, 10), durationMin: 120 });
     /** The unsent emails that the client wants another proposal. */
     const wishes = () =>
@@ -983,7 +983,7 @@ describe('a proposal', () => {
     expect(await wishes()).toEqual([]);
     expect(await offer(4)).toBe(second);
     await takeDateBack(db, artist, id, first);
-    expect(await stageOfRequest(db, id)).toBe('quoted');
+    expect(await stageOfRequest(db, id)).toBe('QUOTED');
     await requestChange(db, where);
     await takeDateBack(db, artist, id, second);
     await takeDateBack(db, artist, id, second);
@@ -1002,7 +1002,7 @@ describe('a proposal', () => {
     ['is taken back', ({ artist, id }, date) => takeDateBack(db, artist, id, date)],
     ['is chosen', ({ where }, date) => chooseDate(db, where, date)],
   ])('with a single date is emailed after a short delay, unless the date %s first', async (_, end) => {
-    const request = await requestAt('new');
+    const request = await requestAt('NEW');
     const slot = { startsAt: inDays(3, 10), durationMin: 120 };
     const date = await offerDate(db, request.artist, request.id, slot);
     const offer = and(eq(outbox.cause, offerCause(date)), isNull(outbox.droppedAt));
@@ -1014,25 +1014,25 @@ describe('a proposal', () => {
   });
 
   it('with a withdrawn date doesn’t count as a response: the request can be taken back from the colleague', async () => {
-    const { artist, colleague, id } = await requestAt('passed');
+    const { artist, colleague, id } = await requestAt('PASSED');
     const [continued] = await db.select().from(submissions).where(eq(submissions.passedFrom, id));
     const date = await offerDate(db, colleague, continued.id, { startsAt: inDays(3, 10), durationMin: 120 });
     await takeDateBack(db, colleague, continued.id, date);
     await reopenRequest(db, artist, id);
-    expect(await stageOfRequest(db, id)).toBe('new');
+    expect(await stageOfRequest(db, id)).toBe('NEW');
   });
 
   it('with a single date can be withdrawn even after its time was booked', async () => {
-    const { artist, id } = await requestAt('asked');
+    const { artist, id } = await requestAt('INFO_REQUESTED');
     const slot = { startsAt: inDays(3, 10), durationMin: 120 };
     const date = await offerDate(db, artist, id, slot);
     await enterAppointment(db, artist, { ...appointment('CONFIRMED', id), ...slot, submissionId: null });
     await takeDateBack(db, artist, id, date);
-    expect(await stageOfRequest(db, id)).toBe('asked');
+    expect(await stageOfRequest(db, id)).toBe('INFO_REQUESTED');
   });
 
   it('gets its dates back when a refusal is undone', async () => {
-    const { artist, id } = await requestAt('new');
+    const { artist, id } = await requestAt('NEW');
     const date = await offerDate(db, artist, id, { startsAt: inDays(3, 10), durationMin: 120 });
     const waitingMails = async () => {
       const ofRequest = inArray(outbox.cause, [offerCause(date), askingCause(id)]);
@@ -1056,7 +1056,7 @@ describe('a proposal', () => {
 });
 
 it('drops the unsent email with a question once it is answered or the request is declined', async () => {
-  const { artist, id, where } = await requestAt('asked');
+  const { artist, id, where } = await requestAt('INFO_REQUESTED');
   const waiting = () =>
     db.$count(
       outbox,
@@ -1084,26 +1084,26 @@ describe('a refusal', () => {
     );
 
   it('that is undone at once leaves no trace', async () => {
-    const { artist, id } = await requestAt('quoted');
+    const { artist, id } = await requestAt('QUOTED');
     await declineRequests(db, artist, [id], NO);
     expect(await dateStates(id)).toEqual(['WITHDRAWN', 'WITHDRAWN']);
     expect(await waitingMails('declined', `close:${id}`)).toBe(1);
     await reopenRequest(db, artist, id);
-    expect(await stageOfRequest(db, id)).toBe('quoted');
+    expect(await stageOfRequest(db, id)).toBe('QUOTED');
     expect(await dateStates(id)).toEqual(['OFFERED', 'OFFERED']);
     expect(await waitingMails('declined', `close:${id}`)).toBe(0);
     expect((await kindsOf(id)).at(-1)).toBe('PROPOSAL_SENT');
   });
 
   it('that is undone after a minute turns the request into a new one', async () => {
-    const { artist, id } = await requestAt('quoted');
+    const { artist, id } = await requestAt('QUOTED');
     await declineRequests(db, artist, [id], NO);
     await db
       .update(submissions)
       .set({ closedAt: sql`now() - interval '61 seconds'` })
       .where(eq(submissions.id, id));
     await reopenRequest(db, artist, id);
-    expect(await stageOfRequest(db, id)).toBe('new');
+    expect(await stageOfRequest(db, id)).toBe('NEW');
     expect((await kindsOf(id)).at(-1)).toBe('DECLINED');
   });
 
@@ -1112,11 +1112,11 @@ describe('a refusal', () => {
     const [open, booked] = [await newRequest(db, artist), await newRequest(db, artist)];
     await enterAppointment(db, artist, appointment('CONFIRMED', booked.id));
     await expect(declineRequests(db, artist, [open.id, booked.id], NO)).rejects.toThrow('DATE_CHOSEN');
-    expect(await stageOfRequest(db, open.id)).toBe('new');
+    expect(await stageOfRequest(db, open.id)).toBe('NEW');
   });
 
   it('that passes the request on can be undone until the colleague has responded', async () => {
-    const { artist, colleague, id } = await requestAt('passed');
+    const { artist, colleague, id } = await requestAt('PASSED');
     const continued = () =>
       db
         .select({ id: submissions.id })
@@ -1144,7 +1144,7 @@ describe('a refusal', () => {
 });
 
 it('lets a colleague pass a request back with a note, and undo that', async () => {
-  const { artist, colleague, id } = await requestAt('passed');
+  const { artist, colleague, id } = await requestAt('PASSED');
   const waitForEmails = () =>
     db
       .update(submissions)
@@ -1156,7 +1156,7 @@ it('lets a colleague pass a request back with a note, and undo that', async () =
   expect(await takersOf(db, colleague, taken)).toMatchObject([{ artistId: artist.id }]);
 
   await passToColleague(db, colleague, taken, { toArtistId: artist.id, note: 'Fa per te' });
-  expect(await stages()).toEqual(['new', 'passed']);
+  expect(await stages()).toEqual(['NEW', 'PASSED']);
   const told = and(
     eq(outbox.cause, `close:${taken}`),
     eq(outbox.userId, artist.userId),
@@ -1170,13 +1170,13 @@ it('lets a colleague pass a request back with a note, and undo that', async () =
   const { lines } = TEMPLATES['new-request'].write(data as TemplateData<'new-request'>);
   expect(lines).toContain('Te l’ha passata Nina Ferri, dello stesso studio · «Fa per te»');
   await reopenRequest(db, colleague, taken);
-  expect(await stages()).toEqual(['passed', 'new']);
+  expect(await stages()).toEqual(['PASSED', 'NEW']);
   expect(await db.$count(outbox, told)).toBe(0);
   const passings = () => db.$count(outbox, and(eq(outbox.template, 'passed'), eq(outbox.channel, 'MAIL')));
   const before = await passings();
   await waitForEmails();
   await reopenRequest(db, artist, id);
-  expect(await stages()).toEqual(['new', undefined]);
+  expect(await stages()).toEqual(['NEW', undefined]);
   // The first email has been sent, so another one tells the client who responds now.
   expect(await passings()).toBe(before + 1);
 
@@ -1188,7 +1188,7 @@ it('lets a colleague pass a request back with a note, and undo that', async () =
 });
 
 it('leaves a request with one artist at a time, however often it is passed on', async () => {
-  const { artist, colleague, id, where } = await requestAt('passed');
+  const { artist, colleague, id, where } = await requestAt('PASSED');
   const [{ studioId }] = await db.select().from(studioMembers).where(eq(studioMembers.userId, artist.userId));
   const third = await newArtist(db);
   const member = { name: 'Zoe', email: 'zoe@example.org', role: 'ARTIST', status: 'ACTIVE' } as const;
@@ -1209,7 +1209,7 @@ it('leaves a request with one artist at a time, however often it is passed on', 
   await reopenRequest(db, colleague, taken);
   await reopenRequest(db, artist, id);
   await expect(reopenRequest(db, colleague, taken)).rejects.toThrow('COLLEAGUE_HAS_IT');
-  expect([await stageOfRequest(db, id), await stageOfRequest(db, taken)]).toEqual(['new', 'passed']);
+  expect([await stageOfRequest(db, id), await stageOfRequest(db, taken)]).toEqual(['NEW', 'PASSED']);
 
   // The same goes for hand-overs between the other two.
   const project = db.select({ id: submissions.projectId }).from(submissions).where(where);
@@ -1228,7 +1228,7 @@ it('leaves a request with one artist at a time, however often it is passed on', 
   const chosen = await db.transaction((tx) => openSubmission(tx, sent, other.id));
   await declineRequests(db, other, [chosen], NO);
   await reopenRequest(db, other, chosen);
-  expect(await stageOfRequest(db, chosen)).toBe('new');
+  expect(await stageOfRequest(db, chosen)).toBe('NEW');
 
   // Artists can take their own request back from a colleague, even if they have been given the first request in the
   // meantime.
@@ -1244,11 +1244,11 @@ it('leaves a request with one artist at a time, however often it is passed on', 
   await reopenRequest(db, other, chosen);
   await declineRequests(db, colleague, [taken], NO);
   await reopenRequest(db, colleague, taken);
-  expect([await stageOfRequest(db, taken), await stageOfRequest(db, chosen)]).toEqual(['new', 'new']);
+  expect([await stageOfRequest(db, taken), await stageOfRequest(db, chosen)]).toEqual(['NEW', 'NEW']);
 });
 
 it('names the colleague who took over, even after that colleague has deleted the request', async () => {
-  const { artist, colleague, id } = await requestAt('passed');
+  const { artist, colleague, id } = await requestAt('PASSED');
   const [continued] = await db.select().from(submissions).where(eq(submissions.passedFrom, id));
   expect((await readReply(db, continued.id)).passedFrom).toEqual({ displayName: 'Nina Ferri' });
   await declineRequests(db, colleague, [continued.id], NO);
@@ -1260,7 +1260,7 @@ it('names the colleague who took over, even after that colleague has deleted the
 });
 
 it('puts a removed request back on the list when its appointment is cancelled', async () => {
-  const { artist, id } = await requestAt('booked');
+  const { artist, id } = await requestAt('BOOKED');
   await removeRequest(db, artist, id, false);
   await setAppointmentStatus(db, artist, (await appointmentOf(id)).id, 'CANCELLED');
   expect((await readTabs(db, artist.id))['in-corso']).toEqual([id]);
@@ -1367,7 +1367,7 @@ it('sells a flash design to only one client, and emails the others once the date
   const { proposal: offer } = await readReply(db, second.id);
   const left = offer?.slots.find(({ status }) => status === 'OFFERED')?.id ?? '';
   await expect(chooseDate(db, second.where, left)).rejects.toThrow('FLASH_TAKEN');
-  expect(await stageOfRequest(db, second.id)).toBe('quoted');
+  expect(await stageOfRequest(db, second.id)).toBe('QUOTED');
   expect(await told()).toEqual([]);
   await setAppointmentStatus(db, artist, (await appointmentOf(first.id)).id, 'CONFIRMED');
   expect(await told()).toEqual(['bea@example.org']);

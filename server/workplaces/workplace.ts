@@ -280,8 +280,7 @@ export async function citiesOf(
   db: Database,
   sessions: readonly PlannedSession[],
 ): Promise<(string | null)[]> {
-  const places = await agreedPlacesOf(db, await resolvePlaces(db, sessions));
-  return places.map(({ city }) => city);
+  return (await resolvePlaces(db, sessions)).map(({ city }) => city || null);
 }
 
 /** The same for all spellings and translations of a city's name. */

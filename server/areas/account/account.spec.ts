@@ -541,7 +541,7 @@ describe('deleting an account', () => {
     expect((await stored()).ownerId).toBe(user.id);
     expect((await remove(browser)).statusCode).toBe(204);
     expect(await stored()).toEqual(project);
-    expect(await stageOfRequest(db, id)).toBe('new');
+    expect(await stageOfRequest(db, id)).toBe('NEW');
   });
 
   it('removes an artist’s page for good, and notifies clients with an appointment or an open request', async () => {

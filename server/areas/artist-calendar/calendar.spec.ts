@@ -441,7 +441,7 @@ it('doesn’t suggest a client whose appointment was cancelled after it had begu
     .where(eq(calendarEntries.submissionId, request.id))
     .returning();
   await setAppointmentStatus(db, artist, id, 'CANCELLED');
-  expect(await stageOfRequest(db, request.id)).toBe('quoted');
+  expect(await stageOfRequest(db, request.id)).toBe('QUOTED');
   const fitting = async () =>
     (await browser.get(`/studio/calendar/gaps?from=${dayIn(4)}&days=1`)).json<CalendarGaps>().gaps[0].fitting;
   expect(await fitting()).toBe(0);
@@ -812,7 +812,7 @@ it('suggests the client of a cancelled appointment while the request is open, an
 
   const again = { clientName: client?.name, clientEmail: client?.email, submissionId };
   await browser.post('/studio/calendar/bookings', appointment(inDays(4, 13), again));
-  expect(await stageOfRequest(db, submissionId)).toBe('booked');
+  expect(await stageOfRequest(db, submissionId)).toBe('BOOKED');
   const told = and(eq(outbox.template, 'booked'), sql`${outbox.data} ->> 'startsAt' = ${inDays(4, 13)}`);
   expect(await db.$count(outbox, told)).toBe(1);
 });

@@ -20,7 +20,7 @@ import { IdParams, ProjectTokensQuery } from '../../../contract/shared.ts';
 import { allow } from '../../auth/access.ts';
 import { HttpError } from '../../base/errors.ts';
 import { localeOf } from '../../base/languages.ts';
-import { type RoutePlugin } from '../../base/services.ts';
+import type { RoutePlugin } from '../../base/services.ts';
 import { sameForAll } from '../../base/shared-response.ts';
 import { artists, flashDesigns } from '../../database/schema/artists.ts';
 import { viewerOf } from '../projects/mine.ts';

@@ -278,8 +278,8 @@ describe('requests to an artist', () => {
     });
     expect(many.json()).toEqual({ left: [quoted.id] });
     expect([await stageOfRequest(db, still.id), await stageOfRequest(db, quoted.id)]).toEqual([
-      'declined',
-      'quoted',
+      'DECLINED',
+      'QUOTED',
     ]);
   });
 
@@ -315,7 +315,7 @@ describe('requests to an artist', () => {
     expect(await left('remove', [open.id, gone, stranger.id], { definitivo: true })).toEqual([open.id]);
     expect(await left('reopen', all)).toEqual([withdrawn, gone]);
     expect(await Promise.all([...all, stranger.id].map((id) => stageOfRequest(db, id)))).toEqual([
-      ...['new', 'new', 'withdrawn', undefined, 'new'],
+      ...['NEW', 'NEW', 'WITHDRAWN', undefined, 'NEW'],
     ]);
   });
 
@@ -697,5 +697,5 @@ it('changes only the artist’s own requests in bulk, in a single transaction', 
     expect(begun).toHaveBeenCalledTimes(1);
     begun.mockRestore();
   }
-  expect(await stageOfRequest(db, id)).toBe('new');
+  expect(await stageOfRequest(db, id)).toBe('NEW');
 });

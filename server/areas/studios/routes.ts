@@ -10,7 +10,7 @@ import {
   StudioPreferencesPatch,
 } from '../../../contract/studios.ts';
 import { allow } from '../../auth/access.ts';
-import { type RoutePlugin } from '../../base/services.ts';
+import type { RoutePlugin } from '../../base/services.ts';
 import { openInvitations, studioMembership } from '../../workplaces/memberships.ts';
 import { createStudio } from './creation.ts';
 import { savePreferences } from './preferences.ts';

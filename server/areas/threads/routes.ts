@@ -2,7 +2,7 @@ import { ProjectArtistParams } from '../../../contract/projects.ts';
 import { IdParams } from '../../../contract/shared.ts';
 import { Thread, ThreadItem, ThreadMessageBody, ThreadQuery } from '../../../contract/threads.ts';
 import { allow } from '../../auth/access.ts';
-import { type RoutePlugin } from '../../base/services.ts';
+import type { RoutePlugin } from '../../base/services.ts';
 import { acceptImages } from '../../media/images.ts';
 import { whereReply, whereRequest } from '../../submissions/locked-submission.ts';
 import { openProject } from '../../submissions/project-access.ts';

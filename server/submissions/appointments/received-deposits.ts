@@ -1,11 +1,10 @@
 import { and, eq, gt, or, type SQL } from 'drizzle-orm';
 import { HttpError } from '../../base/errors.ts';
 import { lockCalendar } from '../../calendar/calendar-writes.ts';
-import { mustMove } from '../../calendar/entries.ts';
+import { isNotCancelled, mustMove, statusNow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
-import { submissions } from '../../database/schema/projects.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
 import { IS_DEPOSIT_AWAITED, readDeposit, type RequestDeposit } from '../deposits.ts';
 import { announceSale, isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
@@ -17,13 +16,12 @@ import {
   type Owner,
 } from '../locked-submission.ts';
 import { lastOfferedDate } from '../offered-dates.ts';
-import { CLOSED_STATES, OPEN_STATES, type Stage } from '../stages.ts';
+import { CLOSED_STATES, OPEN_STATES } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
-import { readReply } from '../views/replies.ts';
-import { readSubmissions } from '../views/submission-details.ts';
+import { appointmentOf } from '../views/replies.ts';
 import { announceAppointment } from './appointment-mails.ts';
 
-const { submissionId, status, depositState, depositCents } = calendarEntries;
+const { submissionId, status, startsAt, depositState, depositCents } = calendarEntries;
 
 /** Cause of emails to the client about the deposit. Unsent ones are dropped if the artist corrects a mistake. */
 const depositCause = (id: string) => `deposit ${id}`;
@@ -52,7 +50,6 @@ export async function markDepositPaid(
   amountCents: number,
 ): Promise<void> {
   const { id, state } = locked.submission;
-  const stage = await readStage(tx, id);
   const ofRequest = eq(submissionId, id);
   const [confirmed] = await tx
     .update(calendarEntries)
@@ -81,20 +78,18 @@ export async function markDepositPaid(
     amountCents,
     mayBeLost: held?.mayBeLost,
     isClosed: CLOSED_STATES.includes(state),
-    isBooked: await isConfirmed(tx, id, stage),
-    isUsed: stage === 'done',
+    isBooked: await isConfirmed(tx, id),
+    isUsed: !held,
   };
   await tellClient(tx, locked, { template: 'deposit-received', data, cause: depositCause(id) });
 }
 
-async function readStage(tx: Database, id: string): Promise<Stage> {
-  const [{ stage }] = await readSubmissions(tx, eq(submissions.id, id));
-  return stage;
+/** Whether emails may call the client's appointment confirmed. Not while it has to be moved. */
+async function isConfirmed(tx: Database, id: string): Promise<boolean> {
+  const ofRequest = and(eq(submissionId, id), isNotCancelled);
+  const shown = appointmentOf(await tx.select().from(calendarEntries).where(ofRequest).orderBy(startsAt));
+  return shown !== null && statusNow(shown) === 'CONFIRMED' && !mustMove(shown);
 }
-
-/** Whether emails may call the appointment confirmed. Not while it has to be moved. */
-const isConfirmed = async (tx: Database, id: string, stage: Stage): Promise<boolean> =>
-  stage === 'booked' && (await readReply(tx, id)).state === 'BOOKED';
 
 /**
  * Records that the deposit never arrived, was returned or is forfeited. Appointments that it confirmed stay confirmed:
@@ -109,7 +104,6 @@ async function dropDeposit(
   if (!amountCents) return;
   const { submission, artist } = locked;
   const { id, state } = submission;
-  const stage = await readStage(tx, id);
   const cause = depositCause(id);
   await cancelQueued(tx, cause);
   await tx
@@ -133,7 +127,7 @@ async function dropDeposit(
       amountCents,
       dueCents,
       isClosed,
-      isBooked: await isConfirmed(tx, id, stage),
+      isBooked: await isConfirmed(tx, id),
     },
     replyTo: isClosed ? email : undefined,
     cause,

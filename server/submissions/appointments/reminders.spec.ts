@@ -72,15 +72,12 @@ it('warns the artist about a missing deposit, then cancels the appointment', asy
   expect((await newMails()).sort()).toEqual(['cancelled', 'deposit-expired', 'deposit-expiring']);
   const [{ data }] = await db.select().from(outbox).where(eq(outbox.template, 'deposit-expired'));
   expect(data).toMatchObject({ count: 1 });
-  expect([await stageOfRequest(db, id), await stageOfRequest(db, kept.id)]).toEqual([
-    'quoted',
-    'date-chosen',
-  ]);
+  expect([await stageOfRequest(db, id), await stageOfRequest(db, kept.id)]).toEqual(['QUOTED', 'CHOSEN']);
   const [entry] = await db.select().from(calendarEntries).where(ofRequest);
   expect(entry).toMatchObject({ status: 'CANCELLED', cancelReason: 'DEPOSIT_EXPIRED' });
   // The client can choose the same date again.
   await choose();
-  expect(await stageOfRequest(db, id)).toBe('date-chosen');
+  expect(await stageOfRequest(db, id)).toBe('CHOSEN');
 });
 
 it('reminds the client once of a deposit, a day before the deadline but not right after the first email', async () => {
@@ -134,7 +131,7 @@ it('doesn’t cancel an appointment that has already begun because of a missing 
   const [startsAt, endsAt, depositDueAt] = [-2 * HOUR, HOUR, -HOUR].map(isoNow);
   await db.update(calendarEntries).set({ startsAt, endsAt, depositDueAt }).where(ofRequest);
   await releaseUnpaidDates(db);
-  expect(await stageOfRequest(db, id)).toBe('date-chosen');
+  expect(await stageOfRequest(db, id)).toBe('CHOSEN');
 });
 
 it('sends no email when an appointment is cancelled after it has taken place', async () => {
@@ -421,7 +418,7 @@ it('leaves a date to the artist if its deposit deadline passed while the server 
     .set({ depositDueAt: isoNow(-10 * MINUTE) })
     .where(ofRequest);
   for (const job of [keepMissedDates, releaseUnpaidDates]) await job(db);
-  expect(await stageOfRequest(db, id)).toBe('date-chosen');
+  expect(await stageOfRequest(db, id)).toBe('CHOSEN');
 });
 
 it('reminds the artist once of the clients for whom the promised response time has just ended', async () => {
@@ -535,6 +532,6 @@ it.each<[string, (where: SQL, dateId: string, choose: () => Promise<unknown>) =>
         ? [expect.stringContaining('annullato'), 'Data tornata libera: Marta Rossi']
         : ['Caparra non confermata in tempo · Marta Rossi'],
     );
-    expect(await stageOfRequest(db, id)).toBe(isReleased ? 'quoted' : 'date-chosen');
+    expect(await stageOfRequest(db, id)).toBe(isReleased ? 'QUOTED' : 'CHOSEN');
   },
 );

@@ -139,7 +139,7 @@ function replyState(
   if (booking && (booking.status === 'PENDING' || mustMove(booking)))
     return appointment?.deposit?.state === 'DUE' ? 'DATE_CHOSEN' : 'TO_CONFIRM';
   const mayFollow = isOpenEnded(proposal) || plansMore(proposal, bookings.length);
-  return stage === 'done' && mayFollow ? 'BOOKED' : (STAGE_VIEWS[stage].reply ?? 'WAITING');
+  return stage === 'DONE' && mayFollow ? 'BOOKED' : (STAGE_VIEWS[stage].reply ?? 'WAITING');
 }
 
 /** The value 3 means "3 or more", so nobody knows which session is the last. */
