@@ -35,7 +35,7 @@ export class IdempotencyScope {
 
 /** Scope of everything that the user does. */
 const session = new IdempotencyScope();
-/** The scopes to which a write belongs that is sent now. */
+/** The scopes of a write that is sent now: `session`, and those of all operations in progress. */
 const scopes = new Set([session]);
 
 /**
