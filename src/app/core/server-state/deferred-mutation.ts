@@ -28,7 +28,7 @@ interface DeferredAction extends Task {
 
 /**
  * Delays an action, such as a deletion, so that the user can undo it. Sends it when the time limit is up (see
- * `UndoTimer`), when the next action is held, or when the page is left or closed. Create it in an injection
+ * `UndoBarState`), when the next action is held, or when the page is left or closed. Create it in an injection
  * context, such as a field of the page.
  */
 export class DeferredMutation {

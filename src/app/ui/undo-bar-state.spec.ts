@@ -1,5 +1,6 @@
+import { TestBed } from '@angular/core/testing';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { UndoTimer } from './undo-timer.ts';
+import { UndoBarState } from './undo-bar-state.ts';
 
 const ended = vi.fn();
 
@@ -7,7 +8,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   ended.mockClear();
   document.body.innerHTML = '<vl-undo-bar tabindex="-1"><button>Annulla</button></vl-undo-bar>';
-  new UndoTimer().start(document, ended);
+  TestBed.runInInjectionContext(() => new UndoBarState(ended)).show({});
 });
 afterEach(() => vi.useRealTimers());
 
