@@ -9,7 +9,7 @@ import { ServerResource } from '../../core/server-state/server-resource.ts';
 import { RETURN_PARAM } from '../../core/session/return-paths.ts';
 import { SeoService } from '../../core/navigation/seo.ts';
 import { AuthService } from '../../core/session/auth.ts';
-import { msg, translate } from '../../domain/translate.ts';
+import { translate } from '../../domain/translate.ts';
 import { Button } from '../../ui/button.ts';
 import { IconDisc } from '../../ui/icon-disc.ts';
 import { LoadingRow } from '../../ui/loading-row.ts';
@@ -52,7 +52,7 @@ export class ConfirmEmailPage {
   protected readonly outcome = new ServerResource(() => {
     const key = this.key();
     return this.isBrowser ? defer(() => this.confirm(key)) : null;
-  }, msg('Link non valido.'));
+  });
 
   protected readonly next = computed(() => {
     const user = this.auth.user();

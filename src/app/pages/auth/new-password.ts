@@ -54,9 +54,8 @@ export class NewPasswordPage {
   private readonly focus = fieldFocus();
 
   private readonly key = computed(() => this.token()?.trim() ?? '');
-  private readonly check = new ServerResource(
-    () => (this.platform.isBrowser && this.key() ? this.api.resetLinkStatus(this.key()) : null),
-    AUTH_MESSAGES.generic,
+  private readonly check = new ServerResource(() =>
+    this.platform.isBrowser && this.key() ? this.api.resetLinkStatus(this.key()) : null,
   );
   /** If the check fails, the link counts as valid until the form is submitted. */
   protected readonly link = linkedSignal<ResetLinkState>(() =>

@@ -125,7 +125,7 @@ export class DirectoryPage {
   private readonly cityList = new ServerResource(() => {
     const from = this.homeCoords();
     return this.publicApi.cities(from ? { ...from, sort: 'near' } : { sort: 'count' });
-  }, '');
+  });
   /** Keeps the cities without distances until those with distances have loaded. */
   private readonly knownCities = linkedSignal<readonly DirectoryCity[] | undefined, readonly DirectoryCity[]>(
     {

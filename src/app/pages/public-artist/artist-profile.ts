@@ -105,7 +105,7 @@ export class ArtistProfile {
     const artist = this.artist();
     return artist && !artist.claimed ? artist : null;
   });
-  protected readonly from = computed(() => this.back.from());
+  protected readonly from = this.back.from;
 
   // The artist
 
@@ -148,9 +148,8 @@ export class ArtistProfile {
    * The visitor's alerts. If they can't be loaded, the page may offer an alert that already exists, which
    * does no harm.
    */
-  private readonly rules = new ServerResource(
-    () => (this.offerBooksAlert() && this.auth.isAuthenticated() ? this.discover.alerts() : null),
-    '',
+  private readonly rules = new ServerResource(() =>
+    this.offerBooksAlert() && this.auth.isAuthenticated() ? this.discover.alerts() : null,
   );
   protected readonly booksWatching = computed(
     () =>

@@ -20,7 +20,7 @@ export class BriefFit {
     const token = this.hasBrief() ? this.brief.token() : null;
     const slug = this.slug();
     return token && slug ? this.projects.fit(token, slug) : null;
-  }, '');
+  });
 
   readonly whyRows = computed(() => (this.hasBrief() ? clientFitReasons(this.fit.value()?.rows) : []));
   /** Whether the brief matches what the artist is looking for. */

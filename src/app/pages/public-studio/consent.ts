@@ -77,7 +77,7 @@ export class ConsensoPage {
         return end ? of(end) : throwError(() => error);
       }),
     );
-  }, NOT_LOADED.text);
+  });
   protected readonly questionnaire = computed(() => {
     const answer = this.resource.value();
     return answer && 'questions' in answer ? answer : null;

@@ -94,7 +94,7 @@ export class StudioPublicPage {
       alt: translate('Apri la foto {n} di {total}', { n: index + 1, total: urls.length }),
     }));
   });
-  protected readonly from = computed(() => this.back.from());
+  protected readonly from = this.back.from;
   protected readonly noRequests = NO_REQUESTS;
   protected readonly missingHint = MISSING_HINT;
   /** Index of the photo being viewed. */

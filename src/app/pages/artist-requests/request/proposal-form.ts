@@ -174,14 +174,10 @@ export class ProposalForm {
     () => false,
   );
 
-  protected readonly windows = new ServerResource(
-    () => untracked(() => this.readWindows()),
-    msg('Non riesco a leggere il calendario.'),
-  );
+  protected readonly windows = new ServerResource(() => untracked(() => this.readWindows()));
   /** Loaded only if there is no free time at all, to find out whether working hours are missing. */
-  private readonly settings = new ServerResource(
-    () => (this.windows.value()?.length === 0 ? this.api.settings() : null),
-    msg('Non riesco a leggere il calendario.'),
+  private readonly settings = new ServerResource(() =>
+    this.windows.value()?.length === 0 ? this.api.settings() : null,
   );
   protected readonly keepsNoHours = computed(() => this.settings.value()?.availability.rules.length === 0);
   private readonly visible = computed(() => visibleWindows(this.windows.value() ?? [], this.hours()));

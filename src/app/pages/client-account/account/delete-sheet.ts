@@ -43,7 +43,7 @@ export class AccountDeleteSheet {
   private readonly life = inject(DestroyRef);
   private readonly api = inject(AccountApi);
   private readonly agenda = inject(AppointmentsApi);
-  private readonly appointments = new ServerResource(() => this.agenda.appointments(), '');
+  private readonly appointments = new ServerResource(() => this.agenda.appointments());
   /** Upcoming appointments, which remain valid when the account is deleted. */
   protected readonly dates = computed(() => {
     const { next, upcoming = [] } = this.appointments.value() ?? {};

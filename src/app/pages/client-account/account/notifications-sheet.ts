@@ -49,9 +49,7 @@ import { type NotificationItem, countNotifications, notificationItems } from './
           class="fields"
           [heading]="'Le notifiche non si sono caricate' | tr"
           (retry)="settings.load()"
-        >
-          {{ 'Controlla la connessione e riprova.' | tr }}
-        </vl-error-state>
+        />
       }
     </vl-sheet>
   `,

@@ -68,9 +68,7 @@ import { deviceName, sessionSubLine, sortSessions } from './devices.ts';
           class="fields"
           [heading]="'I dispositivi non si sono caricati' | tr"
           (retry)="sessions.load()"
-        >
-          {{ 'Controlla la connessione e riprova.' | tr }}
-        </vl-error-state>
+        />
       }
     </vl-sheet>
   `,

@@ -111,7 +111,7 @@ export class ProgettoPage {
   private readonly injector = inject(Injector);
   private readonly globalErrors = inject(GlobalErrors);
   /** Query parameters with which the next page links back here. */
-  protected readonly origin = computed(() => this.back.from());
+  protected readonly origin = this.back.from;
 
   /** Null if the project no longer exists. */
   protected readonly detail = new ServerResource<ProjectDetail | null>(
@@ -127,9 +127,8 @@ export class ProgettoPage {
   );
   /** Opens the project in the wizard if it turns out to be a draft. */
   protected readonly draft = new Mutation();
-  private readonly suggested = new ServerResource(
-    () => (this.suggestHost() ? this.api.suggestions(this.token(), 3) : null),
-    msg('Qualcosa non ha funzionato. Riprova.'),
+  private readonly suggested = new ServerResource(() =>
+    this.suggestHost() ? this.api.suggestions(this.token(), 3) : null,
   );
 
   /** Ids of replies that are shown as withdrawn, although the server may not know it yet. */

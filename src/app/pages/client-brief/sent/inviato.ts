@@ -4,7 +4,7 @@ import type { Project } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { ServerResource } from '../../../core/server-state/server-resource.ts';
-import { msg, translate } from '../../../domain/translate.ts';
+import { translate } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { Card } from '../../../ui/card.ts';
 import { Checklist } from '../../../ui/checklist.ts';
@@ -43,7 +43,7 @@ export class InviatoPage {
     return token && !this.last() && untracked(this.asked.value)?.publicToken !== token
       ? this.projects.draft(token).pipe(tap((project) => this.leaveDraft(project)))
       : null;
-  }, msg('Qualcosa non ha funzionato. Riprova.'));
+  });
   protected readonly project = computed(() => this.asked.value() ?? this.last()?.project);
   /** Confirms that the project was sent, even if its recipients can't be loaded. */
   protected readonly line = computed(() => {

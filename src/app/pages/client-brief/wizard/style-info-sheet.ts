@@ -3,7 +3,6 @@ import { of, tap } from 'rxjs';
 import type { StyleExamples } from '../../../../../contract/directory.ts';
 import { CatalogApi } from '../../../core/api/catalog-api.ts';
 import { ServerResource } from '../../../core/server-state/server-resource.ts';
-import { msg } from '../../../domain/translate.ts';
 import { Button } from '../../../ui/button.ts';
 import { PhotoFrame } from '../../../ui/photo-frame.ts';
 import { Photo } from '../../../ui/photo.ts';
@@ -105,7 +104,7 @@ export class StyleInfoSheet {
     return known
       ? of(known)
       : this.catalog.styleExamples(slug).pipe(tap((examples) => this.known().set(slug, examples)));
-  }, msg('Qualcosa non ha funzionato. Riprova.'));
+  });
   protected readonly loading = computed(() => this.examples.state() === 'loading');
   protected readonly card = computed(() =>
     styleInfoCard(this.slug(), this.selected(), this.examples.value()),

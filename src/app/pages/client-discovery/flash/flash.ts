@@ -94,14 +94,12 @@ export class FlashPage {
       onlyAvailable: this.onlyAvailable() || undefined,
     };
     return untracked(() => this.api.flash({ ...filter, tokens: this.tokens() }));
-  }, '');
+  });
   /** Designs hidden by the "Solo disponibili" filter. Loaded only if that filter leaves nothing to show. */
-  private readonly hidden = new ServerResource(
-    () =>
-      this.onlyAvailable() && !this.styleSlug() && this.board.value()?.length === 0
-        ? this.api.flash({ tokens: untracked(this.tokens) })
-        : null,
-    '',
+  private readonly hidden = new ServerResource(() =>
+    this.onlyAvailable() && !this.styleSlug() && this.board.value()?.length === 0
+      ? this.api.flash({ tokens: untracked(this.tokens) })
+      : null,
   );
   private readonly list = computed(() => {
     const alerted = this.alerts.alerted();

@@ -78,7 +78,7 @@ export class CercaPage {
   protected readonly signedOut = computed(() => this.auth.state() === 'anonymous');
 
   /** No error text: if the request fails, the badge is left out. */
-  private readonly walkIns = new ServerResource(() => this.discover.walkInCount(this.origin.query()), '');
+  private readonly walkIns = new ServerResource(() => this.discover.walkInCount(this.origin.query()));
   protected readonly walkInTodayText = computed(() => {
     const today = this.walkIns.value()?.today ?? 0;
     return today > 0 ? translate('{n} oggi', { n: today }) : '';

@@ -65,7 +65,7 @@ export class GuestPage {
   protected readonly stylesOpen = signal(false);
   protected readonly styleSearch = signal('');
 
-  private readonly cities = new ServerResource(() => this.api.guestSpotCities(), '');
+  private readonly cities = new ServerResource(() => this.api.guestSpotCities());
   /**
    * Empty until the cities are loaded. All chips then appear at once, and the selected one is scrolled into
    * view at its final position.

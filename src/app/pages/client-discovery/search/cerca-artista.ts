@@ -81,9 +81,8 @@ export class CercaArtistaPage {
 
   protected readonly sheet = signal<'stili' | 'citta' | null>(null);
   private readonly wantsCities = signal(false);
-  private readonly cityList = new ServerResource(
-    () => (this.wantsCities() ? this.api.cities({ sort: 'count' }) : null),
-    '',
+  private readonly cityList = new ServerResource(() =>
+    this.wantsCities() ? this.api.cities({ sort: 'count' }) : null,
   );
   protected readonly cities = computed(() => this.cityList.value()?.items ?? []);
 

@@ -69,9 +69,7 @@ import { type WantedCard, wantedCard } from './wanted-cards.ts';
         }
       }
       @default {
-        <vl-error-state [heading]="'I wanted non si sono caricati' | tr" (retry)="posts.load()">
-          {{ 'Controlla la connessione e riprova.' | tr }}
-        </vl-error-state>
+        <vl-error-state [heading]="'I wanted non si sono caricati' | tr" (retry)="posts.load()" />
       }
     }
   `,
@@ -84,7 +82,7 @@ export class WantedPage {
   private readonly router = inject(Router);
   private readonly tokens = ownProjectTokens();
 
-  protected readonly posts = new ServerResource(() => this.api.wanted({ tokens: this.tokens() }), '');
+  protected readonly posts = new ServerResource(() => this.api.wanted({ tokens: this.tokens() }));
   protected readonly cards = computed(() => (this.posts.value() ?? []).map(wantedCard));
   protected readonly renderedCards = renderIncrementally(this.cards);
 

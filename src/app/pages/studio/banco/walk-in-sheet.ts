@@ -95,7 +95,7 @@ export class WalkInSheet {
     return this.api
       .agenda(this.studioId(), { view: 'day', from, memberId: person.memberId })
       .pipe(map(({ columns }) => columns.find(({ memberId }) => memberId === person.memberId)));
-  }, BOOKING_SAVE_ERROR);
+  });
   protected readonly busy = computed(() => {
     const { today } = this.taking();
     return (this.agenda.value()?.entries ?? [])
