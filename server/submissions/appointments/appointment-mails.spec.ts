@@ -20,7 +20,7 @@ import { newStudio } from '../../testing/studios.ts';
 import { inDays, newArtist, newRequest } from '../../testing/submissions.ts';
 import { offerDate } from '../proposals/gap-offers.ts';
 import { announceAppointment } from './appointment-mails.ts';
-import { enterAppointment, moveAppointment, setAppointmentStatus } from './appointments.ts';
+import { enterAppointment, keepDate, moveAppointment, setAppointmentStatus } from './appointments.ts';
 import { relocateHome } from './relocations.ts';
 import { changeWorkplaces } from './workplace-changes.ts';
 
@@ -216,6 +216,12 @@ describe('emails about an appointment', () => {
   const moveTo = (day: number, notify = true, durationMin = 120) =>
     moveAppointment(db, artist, id, { startsAt: inDays(day, 10), durationMin, notify });
   const set = (status: 'CONFIRMED' | 'CANCELLED') => setAppointmentStatus(db, artist, id, status);
+  /** Keeps the date although the client has asked for another one. */
+  const keep = async () => {
+    const asked = { rescheduleRequestedAt: isoNow() };
+    await db.update(calendarEntries).set(asked).where(eq(calendarEntries.id, id));
+    await keepDate(db, artist, id);
+  };
   /** Changes the artist's workplace, after `before`. */
   const work = (studioName: string, before?: (tx: Database) => Promise<unknown>) =>
     changeWorkplaces(db, artist, async (tx) => {
@@ -315,6 +321,12 @@ describe('emails about an appointment', () => {
       [leave, () => moveTo(4, true, 180), () => work('B')],
       [entered, resized],
       'Cambia anche il luogo: prima era Ago Nero',
+    ],
+    [
+      'kept, but made longer',
+      [leave, () => moveTo(4, true, 180), keep],
+      [entered, entered],
+      `${at(4)} – 13:00\n\nPrima era: ${at(4)} – 12:00`,
     ],
     ['moved to another place and back', [leave, () => work('B'), () => work('Ago Nero')], [entered]],
     ['at a place whose spelling is corrected', [leave, () => work('ago nero.')], [entered]],

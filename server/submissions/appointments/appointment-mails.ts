@@ -261,20 +261,20 @@ async function newsMail(
   // The unsent email also says what the client knew before it.
   const known = (await isUnaware(tx, entry, unsent)) ? {} : { ...before, ...unsent?.data };
   const changes = changesSince(known, letter.data);
-  const data = { ...letter.data, ...changes };
+  const isAsKnown = Object.values(changes).every((value) => value === undefined);
+  const data = { ...letter.data, ...changes, isKept: isKept && isAsKnown };
   if (!isBooked && (!unsent || unsent.template === 'moved')) {
-    const isAsKnown = Object.values(changes).every((value) => value === undefined);
     if (isAsKnown && !(unsent && (await hasLeft(tx, entry.id, isSinceMailed(tx, entry.id))))) return null;
     return { ...mail, template: 'moved', data };
   }
   if (data.due) {
-    const deposit = { ...data, ...data.due, isKept, path: payAt(letter) };
+    const deposit = { ...data, ...data.due, path: payAt(letter) };
     return { ...mail, template: 'deposit-due', data: deposit };
   }
   // Only the client may know whom else they have asked, so leave this out if the artist typed the email address.
   const asked = data.confirmed && projectPath ? await stillAsked(tx, entry) : [];
   const isPlain = data.isPlain || asked.some((artist) => artist.isPlain);
-  const booked = { ...data, isKept, others: asked.map(({ name }) => name), isPlain };
+  const booked = { ...data, others: asked.map(({ name }) => name), isPlain };
   return { ...mail, template: 'booked', data: booked };
 }
 
