@@ -3,7 +3,6 @@
  * corrected. Call the functions that take a `userId` within `changeWorkplaces`, which emails the clients.
  */
 import { and, eq, inArray, isNotNull, isNull, or, sql, type SQL } from 'drizzle-orm';
-import { lockCalendar } from '../../calendar/calendar-writes.ts';
 import { isUpcoming, type EntryRow } from '../../calendar/entries.ts';
 import { findChair, seatWaiting } from '../../calendar/seating.ts';
 import { spanOf } from '../../calendar/spans.ts';
@@ -122,7 +121,6 @@ export async function relocateAfterLeaving(tx: Database, userId: string, formerS
  */
 export async function relocateAfterReturning(tx: Database, userId: string, studio: string): Promise<void> {
   await reclaimRequests(tx, userId, studio);
-  await lockCalendar(tx, userId);
   const given = tx
     .select({ id: studioRequests.submissionId })
     .from(studioRequests)

@@ -72,6 +72,7 @@ export function changeMember(
     else if (role) await withdrawApprovals(tx, whereRoleApproval(memberId));
     if (role && !isAsked && target.userId) {
       if (isToAccept(role, target.role)) await recordApproval(tx, memberId, target.role);
+      await lockCalendar(tx, target.userId);
       await joinNamedStudio(tx, target.userId, { ...studio, role });
       await relocateAfterReturning(tx, target.userId, member.studioId);
       if (!target.isSelf)

@@ -495,6 +495,9 @@ it.skipIf(!process.env['TEST_DATABASE_URL'])(
     const [page] = await db.select().from(artists).where(eq(artists.userId, ines.user.id));
     const write = () => ines.browser.call('PATCH', '/studio/profile', { bio: 'Fiori e lupi' });
     await (
+      await inTurn(artists, page.id, () => change(owner, ines, { role: 'GUEST' }), write)
+    ).all;
+    await (
       await inTurn(artists, page.id, () => remove(owner, ines), write)
     ).all;
 
