@@ -4,12 +4,18 @@ SET state = 'UNASSIGNED', assigned_at = NULL, assigned_by_name = NULL, declined_
   unassigned_since = now(), reminded_at = NULL
 WHERE state = 'ASSIGNED' AND assignee_id IS NULL AND submission_id IS NULL;
 
--- Withdrawn requests used to stay with their assignees.
+-- Withdrawn requests used to stay with their assignees, and so did declined ones that no colleague could take.
 UPDATE studio_requests
-SET state = 'ARCHIVED', archived_at = coalesce(archived_at, now()),
+SET state = 'ARCHIVED', archived_at = coalesce(archived_at, closed_at),
   archive_reason = 'Il cliente ha ritirato la richiesta.'
 FROM submissions
 WHERE submissions.id = submission_id AND submissions.state = 'WITHDRAWN';
+
+UPDATE studio_requests
+SET state = 'ARCHIVED', archived_at = closed_at
+FROM submissions
+WHERE submissions.id = submission_id AND submissions.state = 'DECLINED'
+  AND studio_requests.state = 'ASSIGNED' AND declined_at IS NULL;
 
 -- The same for those whose artist has deleted them.
 UPDATE studio_requests
@@ -17,3 +23,11 @@ SET state = 'ARCHIVED', archived_at = now(), archive_reason = 'Il cliente ha rit
 FROM kept_replies
 WHERE state = 'ASSIGNED' AND submission_id IS NULL AND kept_replies.project_id = studio_requests.project_id
   AND reply ->> 'state' = 'WITHDRAWN';
+
+UPDATE studio_requests
+SET state = 'ARCHIVED', archived_at = now()
+FROM kept_replies, studio_members, artists
+WHERE state = 'ASSIGNED' AND submission_id IS NULL AND declined_at IS NULL
+  AND studio_members.id = assignee_id AND artists.user_id = studio_members.user_id
+  AND kept_replies.project_id = studio_requests.project_id AND artist_slug = artists.slug
+  AND reply ->> 'state' = 'DECLINED';

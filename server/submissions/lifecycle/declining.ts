@@ -64,16 +64,13 @@ export function declineRequests(
   });
 }
 
-/**
- * Declines the request. Needs its lock. `studio` is the studio's name if its desk declines instead of the artist.
- * Returns true if the client needn't look for another artist, because the desk does.
- */
+/** Declines the request. Needs its lock. `studio` is the studio's name if its desk declines instead of the artist. */
 export async function decline(
   tx: Database,
   locked: LockedSubmission,
   answer: DeclineBody,
   studio: string | null = null,
-): Promise<boolean> {
+): Promise<void> {
   checkMove('decline', locked.submission.state);
   const { reason, suggestAlternatives } = answer;
   const note = (reason === 'OTHER' && answer.note) || null;
@@ -89,13 +86,11 @@ export async function decline(
   const money = await heldDepositData(tx, locked);
   if (searching) {
     const data = { ...money, studio: searching };
-    await tellClient(tx, locked, { template: 'returned', data, ...undoable(id) });
-    return true;
+    return tellClient(tx, locked, { template: 'returned', data, ...undoable(id) });
   }
   await archiveStudioRequest(tx, id, null);
   const data = { ...(studio && { artist: studio, studio: null }), ...money, reason, note };
   await tellClient(tx, locked, { template: 'declined', data, ...undoable(id) });
-  return false;
 }
 
 export async function close(

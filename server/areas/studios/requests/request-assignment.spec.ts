@@ -344,6 +344,9 @@ it('returns a declined request to the desk while a colleague can take it, and re
     ]),
   );
   expect([await deskCards(), (await ofClient()).waitsAtStudio]).toEqual([[], null]);
+  // Once the desk reopens the request, it looks for somebody else.
+  await desk.browser.post(at(id, 'reopen'));
+  expect((await ofClient()).waitsAtStudio).not.toBeNull();
   await desk.browser.post(at(id, 'archive'));
   expect(await mails()).toContainEqual(['declined', null]);
   await db.delete(studioMembers).where(eq(studioMembers.id, guest.id));
@@ -654,11 +657,18 @@ it('keeps a request at the desk if its artist archives it and a colleague can ta
   await assign(id, bruno);
   await bruno.browser.post(at(id, 'archive'));
   await assign(id, nina);
-  await nina.browser.post(at(id, 'archive'));
-  // Bruno has declined too, so nobody is left.
-  expect(await read(id)).toMatchObject({ state: 'ARCHIVED', submissionState: 'DECLINED' });
-  await nina.browser.post(at(id, 'reopen'));
-  expect(await statesOf(nina)).toEqual(['NEW']);
+  const answer = { reason: 'STYLE', suggestAlternatives: true };
+  const own = `/studio/requests/${(await read(id)).submissionId}`;
+  for (const refuse of [
+    () => nina.browser.post(at(id, 'archive')),
+    () => nina.browser.post(`${own}/decline`, answer),
+  ]) {
+    await refuse();
+    // Bruno has declined too, so nobody is left.
+    expect(await read(id)).toMatchObject({ state: 'ARCHIVED', submissionState: 'DECLINED' });
+    await nina.browser.post(at(id, 'reopen'));
+    expect(await statesOf(nina)).toEqual(['NEW']);
+  }
   await db.delete(projects);
   await db.delete(outbox);
 });

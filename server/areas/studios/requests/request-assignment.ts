@@ -1,5 +1,17 @@
 /** Lets a studio's desk assign, close and reopen its requests. */
-import { and, eq, getTableColumns, inArray, isNotNull, isNull, ne, or, sql, type SQL } from 'drizzle-orm';
+import {
+  and,
+  eq,
+  getTableColumns,
+  inArray,
+  isNotNull,
+  isNull,
+  ne,
+  notInArray,
+  or,
+  sql,
+  type SQL,
+} from 'drizzle-orm';
 import { UNDO_TIME } from '../../../../contract/limits.ts';
 import type { ArchiveBody, AssignBody } from '../../../../contract/studio-requests.ts';
 import { ARCHIVE_REASONS } from '../../../../src/app/domain/studios/studio-options.ts';
@@ -189,13 +201,12 @@ async function memberAt(tx: Database, { studioId }: Member, id: string) {
 }
 
 /**
- * Returns a leaving member's open requests to the desk, and those for which it is looking for another artist. Archives
- * the other closed ones. Requests with a date stay with the member. If the member cancels the date later,
- * `returnIfArtistLeft` decides. Resolves to true if the desk has to assign any again. The caller must hold the studio's
- * lock.
+ * Returns a leaving member's open requests to the desk, and those for which it is looking for another artist. Requests
+ * with a date stay with the member. If the member cancels the date later, `returnIfArtistLeft` decides. Resolves to true
+ * if the desk has to assign any again. The caller must hold the studio's lock.
  */
 export async function returnRequests(tx: Database, memberId: string, studioName: string): Promise<boolean> {
-  const { id, projectId, submissionId, declinedAt, assigneeId, state } = studioRequests;
+  const { id, projectId, submissionId, assigneeId, state } = studioRequests;
   const isTheirs = and(eq(assigneeId, memberId), eq(state, 'ASSIGNED'));
   await tx
     .select({ id: projects.id })
@@ -210,21 +221,13 @@ export async function returnRequests(tx: Database, memberId: string, studioName:
     if (OPEN_STATES.includes(locked.submission.state)) await returnToStudio(tx, locked, studioName);
   }
 
-  const answers = new Map(requests.map(({ submission }) => [submission.id, submission.state]));
-  // Read after locking, because the member may just have declined some of them.
-  const assigned = await tx.select({ id, submissionId, declinedAt }).from(studioRequests).where(isTheirs);
-  let isAnyBack = false;
-  for (const request of assigned) {
-    const answer = answers.get(request.submissionId ?? '');
-    if (answer === 'ACCEPTED') continue;
-    const isOver = answer && CLOSED_STATES.includes(answer) && !request.declinedAt;
-    if (!isOver) isAnyBack = true;
-    await tx
-      .update(studioRequests)
-      .set(isOver ? { state: 'ARCHIVED', archivedAt: isoNow() } : WITH_NOBODY)
-      .where(eq(id, request.id));
-  }
-  return isAnyBack;
+  const booked = requests.flatMap(({ submission }) => (submission.state === 'ACCEPTED' ? submission.id : []));
+  const returned = await tx
+    .update(studioRequests)
+    .set(WITH_NOBODY)
+    .where(and(isTheirs, or(isNull(submissionId), notInArray(submissionId, booked))))
+    .returning({ id });
+  return returned.length > 0;
 }
 
 /** Response to the client if the request is closed on the studio's pages, which don't ask for a reason. */
@@ -248,10 +251,10 @@ export function archiveRequest(
   });
 }
 
-async function archive(tx: Database, { id }: StudioRequestRow, archivedAt = isoNow()): Promise<void> {
+async function archive(tx: Database, { id }: StudioRequestRow): Promise<void> {
   await tx
     .update(studioRequests)
-    .set({ ...ARCHIVED, archivedAt })
+    .set({ ...ARCHIVED, archivedAt: isoNow() })
     .where(eq(studioRequests.id, id));
 }
 
@@ -259,12 +262,9 @@ async function archive(tx: Database, { id }: StudioRequestRow, archivedAt = isoN
 async function declineOwn(tx: Database, held: Held): Promise<void> {
   const { member, row, project, studio, current } = held;
   if (row.declinedAt) return;
-  // Read the clock before declining: `reopenRequest` reopens only refusals that aren't older than this.
-  const archivedAt = isoNow();
   if (current) {
-    const isSearching =
-      OPEN_STATES.includes(current.submission.state) && (await decline(tx, current, NO_REASON));
-    if (!isSearching) await archive(tx, row, archivedAt);
+    if (OPEN_STATES.includes(current.submission.state)) await decline(tx, current, NO_REASON);
+    else await archive(tx, row);
     return;
   }
   const { name, userId } = (await memberAt(tx, member, member.id)) ?? {};
@@ -372,9 +372,10 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
   return db.transaction(async (tx) => {
     const held = await lockRequest(tx, member, id);
     const { row, project, current } = held;
+    const declined = current?.submission.state === 'DECLINED' ? current : null;
+    // Artists undo their own refusal.
+    if (declined && row.assigneeId === member.id) return reopen(tx, declined);
     if (row.state === 'ASSIGNED' && row.declinedAt && row.assigneeId === member.id) {
-      // Artists undo their own refusal, which has left the request at the desk.
-      if (current) return reopen(tx, current);
       await cancelQueued(tx, closingCause(id));
       await tx.update(studioRequests).set({ declinedAt: null }).where(eq(studioRequests.id, id));
     }
@@ -386,18 +387,18 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
     const isHeld = current
       ? assignee || current.submission.state === 'ACCEPTED'
       : assignee && (!assignee.artistId || (await isAgreedOutside(tx, id)));
+    // If the artist has declined, and not the desk, the desk looks for somebody else.
+    const declinedAt =
+      declined?.submission.declinedBy === null ? declined.submission.closedAt : row.declinedAt;
     await tx
       .update(studioRequests)
       .set({
         archivedAt: null,
         archiveReason: null,
-        ...(isHeld ? { state: 'ASSIGNED', ...WAITING_ANEW } : WITH_NOBODY),
+        ...(isHeld ? { state: 'ASSIGNED', declinedAt, ...WAITING_ANEW } : WITH_NOBODY),
       })
       .where(eq(studioRequests.id, id));
-    // Keep the request declined if the artist had declined it before the desk closed it.
-    const closedAt = current?.submission.state === 'DECLINED' ? current.submission.closedAt : null;
-    const declined = closedAt && closedAt >= row.archivedAt ? current : null;
-    if (!assignee || (assignee.artistId && !declined)) return;
+    if (!assignee || declinedAt || (assignee.artistId && !declined)) return;
     if (declined) await reopen(tx, declined);
     if (!isPast(row.archivedAt, UNDO_TIME)) return;
     // It's too late for an undo, so the artist is notified as if the request were new.

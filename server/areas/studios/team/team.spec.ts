@@ -14,6 +14,7 @@ import { calendarEntries } from '../../../database/schema/calendar.ts';
 import { studioRequests, submissions } from '../../../database/schema/projects.ts';
 import { stations, studioMembers } from '../../../database/schema/studios.ts';
 import { enqueueMail } from '../../../outbox/enqueue.ts';
+import { withdraw } from '../../../submissions/proposals/client-responses.ts';
 import { openTestApp } from '../../../testing.ts';
 import { Browser, PASSWORD } from '../../../testing/people.ts';
 import { joinStudio, newStudio } from '../../../testing/studios.ts';
@@ -264,15 +265,12 @@ it('returns a leaving member’s open requests to the desk, and leaves them thei
     .update(submissions)
     .set({ state: 'ACCEPTED' })
     .where(eq(submissions.id, booked.submissionId ?? ''));
-  await db
-    .update(submissions)
-    .set({ state: 'WITHDRAWN' })
-    .where(eq(submissions.id, withdrawn.submissionId ?? ''));
+  await withdraw(db, eq(submissions.id, withdrawn.submissionId ?? ''));
 
   expect(await read(nina)).toMatchObject({
     name: 'Nina Ferri',
     defaultStation: { name: 'Vetrina' },
-    assignedRequests: 4,
+    assignedRequests: 3,
     upcomingBookings: 1,
     hours: expect.arrayContaining([{ weekday: 1, startMin: 600, endMin: 1200 }]),
   });
