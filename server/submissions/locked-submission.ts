@@ -147,12 +147,14 @@ export function asToStranger<Data extends object>(data: Data): Data {
   return { ...data, isPlain: true, ...(hasWords && { stranger: true }) };
 }
 
+/** Emails the artist about the request. Adds the data that identifies it. */
 export async function tellArtist<Name extends TemplateName>(
   tx: Database,
-  { artist }: LockedSubmission,
-  notice: Notice<Name>,
+  locked: LockedSubmission,
+  notice: Omit<Notice<Name>, 'data'> & { data: Omit<TemplateData<Name>, 'id' | 'client'> },
 ): Promise<void> {
-  await enqueueMail(tx, { ...notice, to: { userId: artist.userId } });
+  const data = { ...forArtist(locked), ...notice.data } as TemplateData<Name>;
+  await enqueueMail(tx, { ...notice, data, to: { userId: locked.artist.userId } });
 }
 
 /**

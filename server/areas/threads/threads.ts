@@ -23,7 +23,6 @@ import { settleMoveRequest } from '../../submissions/appointments/appointments.t
 import { leaveToArtist, readDeposit } from '../../submissions/deposits.ts';
 import {
   clientOf,
-  forArtist,
   lockSubmission,
   tellArtist,
   tellClient,
@@ -281,8 +280,7 @@ async function announce(tx: Database, locked: LockedSubmission, side: Side, newe
   const waiting = unsent.flatMap(({ data }) => ('text' in data && data.text) || []);
   const text = truncate([...waiting, newest].join('\n\n'), MAIL_TEXT_MAX);
   if (side === 'CLIENT') {
-    const data = { ...forArtist(locked), text };
-    await tellArtist(tx, locked, { template: 'client-message', ...notice, data });
+    await tellArtist(tx, locked, { template: 'client-message', ...notice, data: { text } });
   } else {
     const data = { slug: locked.artist.slug, text };
     await tellClient(tx, locked, { template: 'message', ...notice, data });

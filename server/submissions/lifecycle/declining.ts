@@ -12,7 +12,6 @@ import { colleaguesOf } from '../../workplaces/colleagues.ts';
 import { heldDepositData, readDeposit } from '../deposits.ts';
 import { holdDesign, isDesignTaken, keepDesign, releaseDesigns, sellDesign } from '../flash-holds.ts';
 import {
-  forArtist,
   lockSubmission,
   lockSubmissions,
   refuseIfClientGone,
@@ -317,10 +316,7 @@ async function takeFromColleague(tx: Database, { submission, artist }: LockedSub
     // The client and the colleague have already been told about the hand-over.
     const colleague = artist.displayName;
     await tellClient(tx, taken, { template: 'passed', data: { colleague } });
-    await tellArtist(tx, taken, {
-      template: 'taken-back',
-      data: { client: forArtist(taken).client, colleague },
-    });
+    await tellArtist(tx, taken, { template: 'taken-back', data: { colleague } });
   }
   // Restore the origin: it changed if another request was passed on to this artist in the meantime.
   const originId = originOf(taken.submission);

@@ -6,7 +6,7 @@ import { projectReferences, submissions, threadItems } from '../../database/sche
 import { cancelQueued } from '../../outbox/enqueue.ts';
 import { readDeposit } from '../deposits.ts';
 import { releaseDesigns } from '../flash-holds.ts';
-import { forArtist, lockSubmissions, tellArtist, type LockedSubmission } from '../locked-submission.ts';
+import { lockSubmissions, tellArtist, type LockedSubmission } from '../locked-submission.ts';
 import { withdrawDates } from '../offered-dates.ts';
 import { checkMove } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
@@ -20,7 +20,7 @@ import { archiveStudioRequest } from './studio-requests.ts';
  */
 export async function giveUp(tx: Database, locked: LockedSubmission, replyTo?: string): Promise<void> {
   checkMove('withdraw', locked.submission.state);
-  const { id, client } = forArtist(locked);
+  const { id } = locked.submission;
   await tx
     .update(submissions)
     .set({ state: 'WITHDRAWN', closedAt: isoNow(), changeRequestedAt: null })
@@ -38,7 +38,7 @@ export async function giveUp(tx: Database, locked: LockedSubmission, replyTo?: s
     return;
   }
   const held = money && { amountCents: money.amountCents, id };
-  await tellArtist(tx, locked, { template: 'withdrawn', data: { client, held } });
+  await tellArtist(tx, locked, { template: 'withdrawn', data: { held } });
 }
 
 /**
@@ -51,9 +51,8 @@ export async function tellOfDeposit(
   amountCents: number,
   replyTo: string,
 ): Promise<void> {
-  const data = { ...forArtist(locked), amountCents };
   const dedupeKey = `client-gone:${locked.submission.id}`;
-  await tellArtist(tx, locked, { template: 'client-gone', data, replyTo, dedupeKey });
+  await tellArtist(tx, locked, { template: 'client-gone', data: { amountCents }, replyTo, dedupeKey });
 }
 
 /**

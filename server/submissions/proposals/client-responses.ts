@@ -12,7 +12,7 @@ import { cancelQueued } from '../../outbox/enqueue.ts';
 import { citiesOf, isSameCity } from '../../workplaces/workplace.ts';
 import { bookSubmission } from '../appointments/appointments.ts';
 import { giveUp } from '../lifecycle/giving-up.ts';
-import { forArtist, lockSubmission, tellArtist, type LockedSubmission } from '../locked-submission.ts';
+import { lockSubmission, tellArtist, type LockedSubmission } from '../locked-submission.ts';
 import { checkMove } from '../stages.ts';
 import { addToThread } from '../thread-items.ts';
 import { changeCause, offerCause } from '../undo.ts';
@@ -69,7 +69,7 @@ async function takeDate(
   const chosen = { startsAt, endsAt, offeredDateId: dateId };
   const { depositState, depositCents } = await bookSubmission(tx, locked, 'CLIENT', chosen);
   const dueCents = depositState === 'DUE' ? depositCents : undefined;
-  const data = { ...forArtist(locked), what: 'DATE' as const, startsAt, dueCents };
+  const data = { what: 'DATE' as const, startsAt, dueCents };
   await tellArtist(tx, locked, { template: 'client-reply', data });
 }
 
@@ -85,7 +85,7 @@ export function requestChange(db: Database, where: SQL | undefined): Promise<str
     if (changeRequestedAt) return id;
     await tx.update(submissions).set({ changeRequestedAt: isoNow() }).where(eq(submissions.id, id));
     await addToThread(tx, id, { side: 'CLIENT', kind: 'CHANGE_REQUESTED' });
-    const data = { ...forArtist(locked), what: 'CHANGE' as const };
+    const data = { what: 'CHANGE' as const };
     const later = { cause: changeCause(id), sendAfter: isoNow(DETAILS_FOLLOW) };
     await tellArtist(tx, locked, { template: 'client-reply', data, ...later });
     return id;

@@ -6,7 +6,6 @@ import type { Database } from '../../database/connect.ts';
 import { submissions, threadItems } from '../../database/schema/projects.ts';
 import { cancelQueued } from '../../outbox/enqueue.ts';
 import {
-  forArtist,
   lockSubmission,
   tellArtist,
   tellClient,
@@ -100,6 +99,6 @@ export async function takeAnswer(
     .where(eq(submissions.id, id));
   await cancelQueued(tx, askingCause(id));
   await addToThread(tx, id, { side: 'CLIENT', kind: 'INFO_ANSWERED' });
-  const data = { ...forArtist(locked), what: 'ANSWER' as const, text };
+  const data = { what: 'ANSWER' as const, text };
   await tellArtist(tx, locked, { template: 'client-reply', data });
 }

@@ -60,7 +60,7 @@ export function seenBy({ id, studioId, permissions }: Member): SQL | undefined {
 }
 
 interface Held {
-  /** Who is working on the request. */
+  /** The member who is making the change. */
   readonly member: Member;
   readonly row: StudioRequestRow;
   readonly project: ProjectRow;
