@@ -157,13 +157,13 @@ export function artistConflictClash(
   const [from, to] = [formatTime(startsAt, zone), formatTime(endsAt, zone)];
   const start = Date.parse(slotInstant(slot, zone));
   const overlaps = start < Date.parse(endsAt) && endOf(start, slot.durationMin) > Date.parse(startsAt);
-  const place = placeOf(slot);
+  const place = slotOf(slot);
   return kind === 'APPOINTMENT' && !overlaps
     ? { slot: place, title: TOO_CLOSE_TITLE, detail: pauseConflictText(who, from, to, pauseMin) }
     : { slot: place, detail: conflictText(kind, who, from, to) };
 }
 
-const placeOf = ({ day, startMin, durationMin }: CalendarSlot): CalendarSlot => ({
+export const slotOf = ({ day, startMin, durationMin }: CalendarSlot): CalendarSlot => ({
   day,
   startMin,
   durationMin,
@@ -177,7 +177,7 @@ export function studioConflictClash(
 ): BookingClash | null {
   if (!conflicts.length) return null;
   return {
-    slot: placeOf(slot),
+    slot: slotOf(slot),
     detail: conflicts.map((conflict) => studioConflictText(conflict, zone)).join(' '),
   };
 }

@@ -23,7 +23,7 @@ export interface BookingDraft extends CalendarSlot {
   readonly clientKey?: string | null;
 }
 
-interface Choice<T> {
+export interface Choice<T> {
   readonly value: T;
   readonly label: string;
 }

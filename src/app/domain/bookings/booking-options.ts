@@ -17,6 +17,7 @@ import {
   BOOKING_KINDS,
   type BookingDraft,
   type BookingKind,
+  type Choice,
   DEFAULT_CLOSE_MIN,
   DEFAULT_OPEN_MIN,
 } from './booking-draft.ts';
@@ -42,11 +43,6 @@ export interface BookingFormSettings extends Partial<OpeningHours> {
   readonly nowMin?: number;
   /** Lets the user pick any other day too, up to `max`. */
   readonly pickDay?: { readonly max?: DateKey | null };
-}
-
-interface Choice<T> {
-  readonly value: T;
-  readonly label: string;
 }
 
 export interface DayPicker {

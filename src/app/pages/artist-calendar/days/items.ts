@@ -109,7 +109,6 @@ const byStart = (one: CalendarItem, other: CalendarItem) =>
 function appointmentItem(source: 'appointment' | 'cancelled', appointment: CalendarAppointment) {
   const { id, status, submissionId, clientName, placeLost } = appointment;
   const who = formatShortName(appointment.client) || clientName.trim();
-  const isLive = source === 'appointment' && isLiveStatus(status);
   return {
     key: `${source}:${id}`,
     id,
@@ -122,7 +121,7 @@ function appointmentItem(source: 'appointment' | 'cancelled', appointment: Calen
     who,
     status,
     submissionId,
-    movable: isLive,
+    movable: isLiveStatus(status),
     placeLost,
   };
 }

@@ -1,6 +1,11 @@
 import { DestroyRef, Injectable, computed, effect, inject, signal, untracked } from '@angular/core';
 import { ScrollService } from '../../../core/navigation/scroll.ts';
-import { conflictText, isSameSlot, pauseConflictText } from '../../../domain/bookings/booking-clashes.ts';
+import {
+  conflictText,
+  isSameSlot,
+  pauseConflictText,
+  slotOf,
+} from '../../../domain/bookings/booking-clashes.ts';
 import { isOneOf } from '../../../domain/cases.ts';
 import { columnDayLabel } from '../../../domain/dates/calendar-days.ts';
 import { type CalendarSlot, isPastSlot } from '../../../domain/dates/calendar-slots.ts';
@@ -23,7 +28,6 @@ import {
   findObstacle,
   keyStepTarget,
   minuteAtOffset,
-  slotOf,
   tapMoveTarget,
 } from './places.ts';
 

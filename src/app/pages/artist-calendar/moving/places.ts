@@ -8,12 +8,6 @@ import { type CalendarItem, isBlocking, pauseAround } from '../days/items.ts';
 /** `move` changes the day or the start, `resize` the length. */
 export type MoveKind = 'move' | 'resize';
 
-export const slotOf = ({ day, startMin, durationMin }: CalendarSlot): CalendarSlot => ({
-  day,
-  startMin,
-  durationMin,
-});
-
 export interface ObstacleHit {
   readonly item: CalendarItem;
   /** True if `item` doesn't overlap the slot, but the buffer between them is too short. */
