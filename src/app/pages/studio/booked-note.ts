@@ -1,19 +1,13 @@
-import { type Signal, computed, effect, signal } from '@angular/core';
+import { computed, effect, signal } from '@angular/core';
 import { msg, translate } from '../../domain/translate.ts';
 
 const SHOWN_MS = 10_000;
-
-export interface BookedNote {
-  /** Null if there is nothing to show. */
-  readonly text: Signal<string | null>;
-  readonly show: (client: string, artist: string) => void;
-}
 
 /**
  * Shows a confirmation for a while after a client was booked or a request was assigned. Must be called in an
  * injection context.
  */
-export function bookedNote(words: string = msg('{client} è in agenda con {name}.')): BookedNote {
+export function bookedNote(words: string = msg('{client} è in agenda con {name}.')) {
   const booked = signal<{ client: string; name: string } | null>(null);
   effect((onCleanup) => {
     if (!booked()) return;
@@ -21,10 +15,11 @@ export function bookedNote(words: string = msg('{client} è in agenda con {name}
     onCleanup(() => clearTimeout(end));
   });
   return {
+    /** Null if there is nothing to show. */
     text: computed(() => {
       const names = booked();
       return names && translate(words, names);
     }),
-    show: (client, name) => booked.set({ client, name }),
+    show: (client: string, name: string) => booked.set({ client, name }),
   };
 }

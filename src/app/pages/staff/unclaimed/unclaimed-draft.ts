@@ -25,7 +25,6 @@ export class UnclaimedDraft {
   private readonly blamed = signal<readonly (keyof UnclaimedForm)[]>([]);
 
   readonly form = this.typed.asReadonly();
-  readonly busy = computed(() => this.sending.busy());
   readonly errors = computed(() => {
     const errors = checkUnclaimedForm(this.form(), this.known());
     return Object.fromEntries(

@@ -16,7 +16,7 @@ import { Tr } from '../../../ui/tr.ts';
 import { AdminUnclaimedAddSheet } from './add-sheet.ts';
 import { AdminUnclaimedSheet } from './page-sheet.ts';
 import { UnclaimedDraft } from './unclaimed-draft.ts';
-import { PAGES_AT_ONCE, SEARCH_FROM, sortUnclaimed, unclaimedRow, unclaimedView } from './unclaimed-rows.ts';
+import { PAGES_AT_ONCE, SEARCH_FROM, unclaimedRow, unclaimedView } from './unclaimed-rows.ts';
 
 /** List of the pages that the staff has created for artists who haven't joined yet. */
 @Component({
@@ -76,7 +76,7 @@ export class UnclaimedPages {
 
   private onAdded(page: UnclaimedProfile): void {
     const others = this.known().filter(({ slug }) => slug !== page.slug);
-    this.list().set(sortUnclaimed([...others, page]));
+    this.list().set([...others, page]);
     this.adding.set(false);
     this.query.set('');
     this.note.set(
