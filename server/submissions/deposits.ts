@@ -112,6 +112,12 @@ const isCancelledLate = ({
   cancelledAt !== null &&
   minutesBetween(cancelledAt, startsAt) < (cancellationHours ?? 0) * 60;
 
+/** Returns the appointment that was cancelled last. */
+export const lastCancelled = <Entry extends DatedDeposit>(entries: readonly Entry[]): Entry | undefined =>
+  entries
+    .filter(({ status }) => status === 'CANCELLED')
+    .sort((one, other) => ((one.cancelledAt ?? '') < (other.cancelledAt ?? '') ? 1 : -1))[0];
+
 /**
  * Derives the deposit from the appointments of one request, including cancelled ones, in the order of their creation.
  */
@@ -126,9 +132,7 @@ export function depositOf(entries: readonly DatedDeposit[]): RequestDeposit {
   const due = asked.findLast(isDepositDue);
   const unconfirmed = asked.findLast((entry) => entry.status === 'CANCELLED' && !isUsed(entry));
   const dropped = entries.findLast((entry) => entry.depositState === 'NONE' && entry.depositCents > 0);
-  const [cancelled] = entries
-    .filter(({ status }) => status === 'CANCELLED')
-    .sort((one, other) => ((one.cancelledAt ?? '') < (other.cancelledAt ?? '') ? 1 : -1));
+  const cancelled = lastCancelled(entries);
   // The client may have paid before the date had to be moved.
   const latest = paid ?? due ?? unconfirmed ?? asked.findLast(mustMove);
   const isLate =

@@ -14,7 +14,6 @@ import { readArtistWork } from '../../matching/artist-work.ts';
 import { readPossibleAppointments } from '../../matching/possible-appointments.ts';
 import { prepareWish, type Wish } from '../../matching/score.ts';
 import { publicImageUrl } from '../../media/images.ts';
-import { hadAppointment } from '../../submissions/appointments/appointments.ts';
 import { depositNote, leftDeposits, type RequestDeposit } from '../../submissions/deposits.ts';
 import { isDesignTaken } from '../../submissions/flash-holds.ts';
 import { clientOf, whereRequest, type SubmissionRow } from '../../submissions/locked-submission.ts';
@@ -211,7 +210,8 @@ export async function requestDetail(
   const brief = briefOf({ ...project, conceptText }, references);
   // After a cancellation, the contact details stay visible until the request closes, because the artist may
   // have to call the client.
-  const contactVisible = record.state === 'ACCEPTED' || (!record.decline && (await hadAppointment(db, id)));
+  const hadAppointment = details.bookings.length > 0 || details.cancelled !== undefined;
+  const contactVisible = record.state === 'ACCEPTED' || (!record.decline && hadAppointment);
   const { prefDays: days, prefTime: time } = brief;
   const asked = details.bookings.find((entry) => entry.rescheduleRequestedAt && !isOver(entry));
   return {

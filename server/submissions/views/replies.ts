@@ -1,9 +1,8 @@
-import { and, eq, inArray, isNotNull, ne } from 'drizzle-orm';
+import { and, eq, inArray, ne } from 'drizzle-orm';
 import type { Deposit, Place, Proposal, Reply, ReplyState } from '../../../contract/projects.ts';
 import { DAY, isPast } from '../../base/clock.ts';
 import { isOver, mustMove, type EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
-import { calendarEntries } from '../../database/schema/calendar.ts';
 import { keptReplies, submissions } from '../../database/schema/projects.ts';
 import { publicImageUrl } from '../../media/images.ts';
 import { isSameCity, resolvePlaces, workplacesOf } from '../../workplaces/workplace.ts';
@@ -63,7 +62,6 @@ export async function toReplies(db: Database, allDetails: readonly SubmissionDet
       allDetails.map(({ submission }) => submission.id),
     ),
   );
-  const cancelledOf = await readCancelled(db, allDetails);
   return allDetails.map((details) => {
     const { submission, artist, bookings } = details;
     const { held } = details.deposit;
@@ -97,35 +95,16 @@ export async function toReplies(db: Database, allDetails: readonly SubmissionDet
       // An appointment shows its paid deposit itself.
       held: held?.isPaid && bookings.length ? undefined : held,
       unread: unread.get(submission.id) ?? 0,
-      cancelled: cancelledOf.get(submission.id),
+      cancelled: toCancelled(details),
     };
   });
 }
 
-/** Returns the last cancelled appointment of each request, unless it has another one or a newer proposal. */
-async function readCancelled(
-  db: Database,
-  allDetails: readonly SubmissionDetails[],
-): Promise<Map<string, Reply['cancelled']>> {
-  const open = new Map(
-    allDetails.flatMap(({ submission, bookings, proposal }) =>
-      bookings.length ? [] : [[submission.id, proposal?.sentAt ?? '']],
-    ),
-  );
-  if (!open.size) return new Map();
-  const { submissionId, startsAt, cancelledAt, cancelReason } = calendarEntries;
-  const cancelled = await db
-    .select({ submissionId, startsAt, cancelledAt, cancelReason })
-    .from(calendarEntries)
-    .where(and(inArray(submissionId, [...open.keys()]), isNotNull(cancelledAt)))
-    .orderBy(cancelledAt);
-  return new Map(
-    cancelled.flatMap(({ submissionId: id, startsAt, cancelledAt, cancelReason }) =>
-      id && cancelledAt && cancelledAt > (open.get(id) ?? '')
-        ? [[id, { startsAt, isLate: cancelReason === 'DEPOSIT_EXPIRED' }]]
-        : [],
-    ),
-  );
+/** The last cancelled appointment, unless the request has another one or a newer proposal. */
+function toCancelled({ bookings, cancelled, proposal }: SubmissionDetails): Reply['cancelled'] {
+  if (bookings.length || !cancelled?.cancelledAt) return undefined;
+  if (proposal && proposal.sentAt >= cancelled.cancelledAt) return undefined;
+  return { startsAt: cancelled.startsAt, isLate: cancelled.cancelReason === 'DEPOSIT_EXPIRED' };
 }
 
 /**

@@ -1,15 +1,15 @@
-import { and, asc, eq, sql, type SQL } from 'drizzle-orm';
+import { asc, eq, sql, type SQL } from 'drizzle-orm';
 import type { Contact } from '../../../contract/projects.ts';
 import type { ProposalNeed } from '../../../contract/requests.ts';
 import type { Instant } from '../../../contract/shared.ts';
-import { isNotCancelled, statusNow, type EntryRow } from '../../calendar/entries.ts';
+import { statusNow, type EntryRow } from '../../calendar/entries.ts';
 import type { Database } from '../../database/connect.ts';
 import { isAnyOf } from '../../database/is-any-of.ts';
 import { users } from '../../database/schema/accounts.ts';
 import { artists, artistSettings } from '../../database/schema/artists.ts';
 import { calendarEntries } from '../../database/schema/calendar.ts';
 import { projects, submissions } from '../../database/schema/projects.ts';
-import { readDeposits, type RequestDeposit } from '../deposits.ts';
+import { depositOf, lastCancelled, type RequestDeposit } from '../deposits.ts';
 import { ARTIST, contactOf, type SubmissionRow } from '../locked-submission.ts';
 import { newestProposals, readDates, type OfferedDate, type ProposalRow } from '../offered-dates.ts';
 import type { ProjectRow } from '../project-access.ts';
@@ -49,6 +49,8 @@ export interface SubmissionDetails {
   readonly dates: readonly OfferedDate[];
   /** The appointments that haven't been cancelled, sorted by start. */
   readonly bookings: readonly EntryRow[];
+  /** The appointment that was cancelled last. */
+  readonly cancelled: EntryRow | undefined;
   /** One deposit covers all appointments. */
   readonly deposit: RequestDeposit;
 }
@@ -90,31 +92,31 @@ export async function readSubmissions(
   if (!rows.length) return [];
 
   const ids = rows.map(({ submission }) => submission.id);
-  const [proposalOf, dates, bookings, depositOf] = await Promise.all([
+  const { submissionId, createdAt, startsAt } = calendarEntries;
+  const [proposalOf, dates, entries] = await Promise.all([
     newestProposals(db, ids),
     readDates(db, ids),
-    db
-      .select()
-      .from(calendarEntries)
-      .where(and(isAnyOf(calendarEntries.submissionId, ids), isNotCancelled))
-      .orderBy(calendarEntries.startsAt),
-    readDeposits(db, ids),
+    db.select().from(calendarEntries).where(isAnyOf(submissionId, ids)).orderBy(createdAt, startsAt),
   ]);
   const datesOf = Map.groupBy(dates, ({ proposalId }) => proposalId);
-  const bookingsOf = Map.groupBy(bookings, ({ submissionId }) => submissionId);
+  const entriesOf = Map.groupBy(entries, ({ submissionId }) => submissionId);
 
   return rows.map(({ owner, ...row }) => {
     const { submission } = row;
     const proposal = proposalOf.get(submission.id) ?? null;
-    const theirs = bookingsOf.get(submission.id) ?? [];
+    const theirs = entriesOf.get(submission.id) ?? [];
+    const bookings = theirs
+      .filter(({ status }) => status !== 'CANCELLED')
+      .sort((one, other) => one.startsAt.localeCompare(other.startsAt));
     return {
       ...row,
-      stage: stageOf(submission.state, theirs.map(statusNow)),
-      contact: contactOfGone(theirs) ?? contactOf(row.project, owner),
+      stage: stageOf(submission.state, bookings.map(statusNow)),
+      contact: contactOfGone(bookings) ?? contactOf(row.project, owner),
       proposal,
       dates: (proposal && datesOf.get(proposal.id)) ?? [],
-      bookings: theirs,
-      deposit: depositOf(submission.id),
+      bookings,
+      cancelled: lastCancelled(theirs),
+      deposit: depositOf(theirs),
     };
   });
 }
