@@ -7,26 +7,11 @@ import { enqueueMail } from '../../outbox/enqueue.ts';
 import type { Owner } from '../locked-submission.ts';
 import { isOpenRequest } from '../stages.ts';
 
-/** Closes the artist's books if the limit of open requests is reached. */
-export async function closeBooksAtLimit(tx: Database, artistId: string): Promise<void> {
-  const books = await countAgainstLimit(tx, artistId);
-  if (books?.closes && books.open >= books.limit) await closeBooks(tx, artistId, 'LIMIT');
-}
-
-/** Closes the artist's books if a new request reaches the limit, or notifies artists who keep them open. */
-export async function countNewRequest(tx: Database, artist: Owner): Promise<void> {
-  const books = await countAgainstLimit(tx, artist.id);
-  if (!books) return;
-  const { open, limit, closes } = books;
-  if (closes && open >= limit) await closeBooks(tx, artist.id, 'LIMIT');
-  else if (open === limit) {
-    const [to, cause] = [{ userId: artist.userId }, booksCause(artist.id)];
-    await enqueueMail(tx, { template: 'books-limit', to, cause, data: { limit } });
-  }
-}
-
-/** Counts the open requests. Null if the artist has no limit or the books are already closed. */
-async function countAgainstLimit(tx: Database, artistId: string) {
+/**
+ * Closes the artist's books if the limit of open requests is reached and the artist wants that. Returns the number of
+ * open requests and the limit. Null if the artist has no limit or the books are already closed.
+ */
+export async function closeBooksAtLimit(tx: Database, artistId: string) {
   const [books] = await tx
     .select({ limit: artistSettings.requestLimit, closes: artistSettings.closeAtLimit })
     .from(artistSettings)
@@ -34,6 +19,16 @@ async function countAgainstLimit(tx: Database, artistId: string) {
     // Lock the row, so that concurrent requests are counted one after the other.
     .for('update');
   if (!books?.limit) return null;
-  const open = and(eq(submissions.artistId, artistId), isOpenRequest);
-  return { limit: books.limit, closes: books.closes, open: await tx.$count(submissions, open) };
+  const { limit, closes } = books;
+  const open = await tx.$count(submissions, and(eq(submissions.artistId, artistId), isOpenRequest));
+  if (closes && open >= limit) await closeBooks(tx, artistId, 'LIMIT');
+  return { open, limit, closes };
+}
+
+/** Closes the artist's books if a new request reaches the limit, or notifies artists who keep them open. */
+export async function countNewRequest(tx: Database, artist: Owner): Promise<void> {
+  const books = await closeBooksAtLimit(tx, artist.id);
+  if (!books || books.closes || books.open !== books.limit) return;
+  const [to, cause] = [{ userId: artist.userId }, booksCause(artist.id)];
+  await enqueueMail(tx, { template: 'books-limit', to, cause, data: { limit: books.limit } });
 }
