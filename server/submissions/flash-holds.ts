@@ -1,4 +1,5 @@
 import { and, eq, inArray, or, sql, type SQL } from 'drizzle-orm';
+import type { BriefSource } from '../../contract/projects.ts';
 import { isDesignFree, isOnOffer } from '../artists/designs.ts';
 import { DAY, isoNow } from '../base/clock.ts';
 import { HttpError } from '../base/errors.ts';
@@ -62,13 +63,6 @@ function designWithinReach({ submission, project, artist }: LockedSubmission): S
   return designId ? or(isHeld, and(eq(id, designId), isOnOffer)) : isHeld;
 }
 
-interface DesignHold {
-  /** When the reservation for this project's client ends. */
-  readonly until: string | null;
-  /** Another client has the design. */
-  readonly taken: boolean;
-}
-
 /**
  * Who has the designs that these projects ask for. A reservation may expire before the artist responds, and the
  * design may go to another client.
@@ -76,7 +70,7 @@ interface DesignHold {
 export async function designHolds(
   db: Database,
   projectIds: readonly string[],
-): Promise<Map<string, DesignHold>> {
+): Promise<Map<string, Pick<BriefSource, 'holdUntil' | 'taken'>>> {
   const { id, heldBy, reservedUntil } = flashDesigns;
   const rows = await db
     .select({ projectId: projects.id, holder: submissions.projectId, until: reservedUntil })
@@ -87,7 +81,7 @@ export async function designHolds(
   return new Map(
     rows.map(({ projectId, holder, until }) => {
       const taken = holder !== projectId;
-      return [projectId, { taken, until: taken ? null : until }];
+      return [projectId, { taken, holdUntil: taken ? null : until }];
     }),
   );
 }

@@ -103,7 +103,6 @@ export async function projectRecords(
     const isOpen = status === 'DRAFT' && knowsContacts(reader, project);
     const seesFileNames = !project.sentAsGuest && knowsContacts(reader, project);
     const hasContact = isOpen && (contactName || contactEmail || contactPhone);
-    const hold = holds.get(id);
     return {
       ...briefOf(project, referencesIn(id, seesFileNames)),
       publicToken: project.publicToken,
@@ -114,7 +113,7 @@ export async function projectRecords(
       declinedByStudio: false,
       waitsAtStudio: null,
       ...atStudios?.get(id),
-      source: sourceCopy && { ...sourceCopy, holdUntil: hold?.until ?? null, taken: hold?.taken ?? false },
+      source: sourceCopy && { ...sourceCopy, holdUntil: null, taken: false, ...holds.get(id) },
       sent: status === 'SENT' ? { artists: recipients.get(id) ?? [] } : null,
       missing: status === 'DRAFT' ? missingItems(project) : [],
       originCity: project.originCity,
