@@ -48,8 +48,8 @@ function originColumns(origin: DraftCreateBody['origin']) {
 async function insertProject(
   db: Database,
   values: Omit<typeof projects.$inferInsert, 'id' | 'publicToken'>,
+  publicToken = randomBytes(32).toString('base64url'),
 ): Promise<ProjectRow> {
-  const publicToken = randomBytes(32).toString('base64url');
   const [project] = await db
     .insert(projects)
     .values({ ...values, publicToken })
@@ -141,7 +141,12 @@ export async function deleteDraft(db: Database, token: string, caller: Who): Pro
  * Creates a new draft with the same answers, photos and target. If the target no longer accepts briefs, e.g. a design
  * that is held or sold, the copy is open to any artist.
  */
-export function duplicateProject(db: Database, token: string, caller: Who): Promise<ProjectRow> {
+export function duplicateProject(
+  db: Database,
+  token: string,
+  caller: Who,
+  newToken?: string,
+): Promise<ProjectRow> {
   return db.transaction(async (tx) => {
     const source = await openProject(tx, token, caller);
     const { id, publicToken, status, sentAt, sentAsGuest, createdAt, changedAt, ownerId, ...answers } =
@@ -152,14 +157,8 @@ export function duplicateProject(db: Database, token: string, caller: Who): Prom
     const newOwnerId = ownerOf(caller);
     const isOwn = caller && newOwnerId && newOwnerId === ownerId && isSender(caller, source);
     const contact = isOwn ? {} : NO_CONTACT;
-    const copy = await insertProject(tx, {
-      ...answers,
-      ...target,
-      ...contact,
-      title: ownTitle(source),
-      copyOf: source.copyOf ?? id,
-      ownerId: newOwnerId,
-    });
+    const values = { ...answers, ...target, ...contact, title: ownTitle(source), ownerId: newOwnerId };
+    const copy = await insertProject(tx, { ...values, copyOf: source.copyOf ?? id }, newToken);
     const { url, name, kind, projectId, position } = projectReferences;
     const images = await tx
       .select({ url, name, kind })

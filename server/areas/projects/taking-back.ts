@@ -33,17 +33,10 @@ export function takeProjectBack(
       if (!CLOSED_STATES.includes(locked.submission.state)) await giveUp(tx, locked);
     }
     await endSearches(tx, [id]);
-    const copy = await duplicateProject(tx, token, caller);
-    await anonymizeProjects(tx, ofProject);
-    if (!secret) return copy;
     // Hashed, so that nobody can give a draft the token of an earlier project.
-    const publicToken = linkHash(secret);
-    const [draft] = await tx
-      .update(projects)
-      .set({ publicToken })
-      .where(eq(projects.id, copy.id))
-      .returning();
-    return draft;
+    const copy = await duplicateProject(tx, token, caller, secret ? linkHash(secret) : undefined);
+    await anonymizeProjects(tx, ofProject);
+    return copy;
   });
 }
 
