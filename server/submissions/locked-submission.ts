@@ -153,21 +153,17 @@ export async function tellArtist<Name extends TemplateName>(
   locked: LockedSubmission,
   notice: Omit<Notice<Name>, 'data'> & { data: Omit<TemplateData<Name>, 'id' | 'client'> },
 ): Promise<void> {
-  const data = { ...forArtist(locked), ...notice.data } as TemplateData<Name>;
-  await enqueueMail(tx, { ...notice, data, to: { userId: locked.artist.userId } });
+  const { submission, contact, artist } = locked;
+  const request = { id: submission.id, client: shortClient(contact.name) };
+  const data = { ...request, ...notice.data } as TemplateData<Name>;
+  await enqueueMail(tx, { ...notice, data, to: { userId: artist.userId } });
 }
 
-/**
- * Template data that identifies a request: `forClient` for emails to the client, `forArtist` for emails to the artist.
- */
+/** Template data that identifies a request in emails to its client. */
 export const forClient = ({ project, artist, studioName }: LockedSubmission) => ({
   token: project.publicToken,
   artist: artist.displayName,
   studio: studioName,
-});
-export const forArtist = ({ submission, contact }: LockedSubmission) => ({
-  id: submission.id,
-  client: shortClient(contact.name),
 });
 
 export async function requestIds(db: Database, where: SQL | undefined): Promise<string[]> {

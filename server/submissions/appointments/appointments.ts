@@ -33,8 +33,8 @@ import { deletePhotos, giveUp } from '../lifecycle/giving-up.ts';
 import { returnIfArtistLeft } from '../lifecycle/reassigning.ts';
 import { archiveStudioRequest, reopenStudioRequest } from '../lifecycle/studio-requests.ts';
 import {
-  forArtist,
   lockSubmission,
+  tellArtist,
   whereRequest,
   type LockedSubmission,
   type Owner,
@@ -428,9 +428,7 @@ export function askToMove(db: Database, id: string, text: string | undefined): P
         { side: 'CLIENT', kind: 'RESCHEDULE_REQUESTED', data: { startsAt } },
         ...(text ? [{ side: 'CLIENT' as const, kind: 'TEXT' as const, text }] : []),
       );
-      const data = { ...forArtist(locked), ...wish };
-      await enqueueMail(tx, { template: 'client-reply', to: { userId }, data });
-      return;
+      return tellArtist(tx, locked, { template: 'client-reply', data: wish });
     }
     const hasCalendar = (await tx.$count(artists, and(eq(artists.userId, userId), artists.onboarded))) > 0;
     const data = { id, client: bookedClient(asked), ...wish, hasCalendar, studioId: asked.studioId };
