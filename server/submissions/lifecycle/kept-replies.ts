@@ -73,8 +73,8 @@ async function keepSome(
 }
 
 /**
- * Removes what no longer works: available dates, the payment link, the unread count, and the artist's photo, which
- * may be deleted.
+ * Removes what no longer works: the payment link, the unread count, and the artist's photo, which may be deleted. The
+ * offered dates have already been withdrawn.
  */
 function lastReply(reply: Reply): Reply {
   const { artist, proposal, appointment } = reply;
@@ -84,10 +84,6 @@ function lastReply(reply: Reply): Reply {
     artist: { ...artist, photoUrl: null, respondsInDays: null, hasPage: false },
     proposal: proposal && {
       ...proposal,
-      slotCount: 0,
-      slots: proposal.slots.map((slot) =>
-        slot.status === 'OFFERED' ? { ...slot, status: 'WITHDRAWN' } : slot,
-      ),
       deposit: proposal.deposit && { ...proposal.deposit, paymentLink: null },
     },
     appointment: appointment && isPast(appointment.startsAt) ? appointment : null,
