@@ -1,11 +1,5 @@
 import { and, eq, inArray, ne } from 'drizzle-orm';
-import type {
-  ArtistCard,
-  Brief,
-  Project,
-  ProjectReference,
-  ReferenceKind,
-} from '../../../contract/projects.ts';
+import type { Brief, Project, ProjectReference, ReferenceKind } from '../../../contract/projects.ts';
 import type { RequestFormField } from '../../../contract/settings.ts';
 import type { Named } from '../../../contract/shared.ts';
 import { missingItems } from '../../../src/app/domain/brief/brief-missing.ts';
@@ -102,6 +96,7 @@ export async function projectRecords(
     // Clients may forward their emails, so a visitor who follows the link may not be the sender.
     const isOpen = status === 'DRAFT' && knowsContacts(reader, project);
     const seesFileNames = !project.sentAsGuest && knowsContacts(reader, project);
+    const sentTo = (recipients.get(id) ?? []).map(({ card }) => artistCard(card));
     const hasContact = isOpen && (contactName || contactEmail || contactPhone);
     return {
       ...briefOf(project, referencesIn(id, seesFileNames)),
@@ -114,7 +109,7 @@ export async function projectRecords(
       waitsAtStudio: null,
       ...atStudios?.get(id),
       source: sourceCopy && { ...sourceCopy, holdUntil: null, taken: false, ...holds.get(id) },
-      sent: status === 'SENT' ? { artists: recipients.get(id) ?? [] } : null,
+      sent: status === 'SENT' ? { artists: sentTo } : null,
       missing: status === 'DRAFT' ? missingItems(project) : [],
       originCity: project.originCity,
       changedAt: project.changedAt,
@@ -124,7 +119,7 @@ export async function projectRecords(
 }
 
 /** Artists who have received the projects. A colleague replaces the artist who passed the project on. */
-async function recipientsOf(db: Database, projectIds: string[]): Promise<Map<string, ArtistCard[]>> {
+async function recipientsOf(db: Database, projectIds: string[]) {
   const rows = await db
     .select({ projectId: submissions.projectId, card: CARD })
     .from(submissions)
@@ -132,11 +127,7 @@ async function recipientsOf(db: Database, projectIds: string[]): Promise<Map<str
     .innerJoin(artistSettings, eq(artistSettings.artistId, artists.id))
     .where(and(inArray(submissions.projectId, projectIds), ne(submissions.state, 'PASSED')))
     .orderBy(submissions.receivedAt, artists.id);
-  const recipients = new Map<string, ArtistCard[]>();
-  for (const { projectId, card } of rows) {
-    recipients.set(projectId, [...(recipients.get(projectId) ?? []), artistCard(card)]);
-  }
-  return recipients;
+  return Map.groupBy(rows, ({ projectId }) => projectId);
 }
 
 /**
