@@ -32,7 +32,7 @@ export async function freedDesigns(db: Database): Promise<DueAlert[]> {
   return rows.map(({ rule, design, artist }) => ({
     rule,
     cause: `flash:${design.id}:${now}`,
-    event: { kind: 'FLASH_AVAILABLE', artistId: artist.id, targetKind: 'FLASH' },
+    event: { artistId: artist.id, targetKind: 'FLASH' },
     mail: { kind: 'FLASH_AVAILABLE', artist: artist.name, title: design.title, designId: design.id },
   }));
 }
@@ -78,7 +78,7 @@ export async function openedBooks(db: Database): Promise<DueAlert[]> {
   return rows.map(({ rule, artist, until, cause }) => ({
     rule,
     cause,
-    event: { kind: 'BOOKS_OPENED', artistId: artist.id, data: until ? { until } : null },
+    event: { artistId: artist.id, data: until ? { until } : null },
     mail: { kind: 'BOOKS_OPENED', artist: artist.name, slug: artist.slug, until },
   }));
 }
@@ -94,7 +94,7 @@ export async function claimedPages(db: Database): Promise<DueAlert[]> {
   return rows.map(({ rule, artist }) => ({
     rule,
     cause: `claimed:${artist.id}`,
-    event: { kind: 'ARTIST_CLAIMED', artistId: artist.id },
+    event: { artistId: artist.id },
     mail: { kind: 'ARTIST_CLAIMED', artist: artist.name, slug: artist.slug },
   }));
 }

@@ -36,7 +36,8 @@ async function fire(db: Database, find: (typeof CAUSES)[number]): Promise<void> 
   }
 }
 
-async function tell(tx: Database, { rule, cause, event, mail }: DueAlert, targets: string[]): Promise<void> {
+async function tell(tx: Database, due: DueAlert, targets: string[]): Promise<void> {
+  const { rule, cause, event, mail } = due;
   const { id, kind, userId, email, locale } = rule;
   const waits = and(eq(alertRules.id, id), alertRules.active);
   const goesOn = userId && LASTING.includes(kind);
@@ -45,8 +46,8 @@ async function tell(tx: Database, { rule, cause, event, mail }: DueAlert, target
     : await tx.update(alertRules).set({ active: false }).where(waits).returning({ id: alertRules.id });
   // The owner may have switched the rule off meanwhile, or deleted the account.
   if (!found.length) return;
-  if (userId && !(await addEvent(tx, { ...event, userId, cause }))) return;
-  if (userId && (await hasHeardEnough(tx, userId, event))) return;
+  if (userId && !(await addEvent(tx, { ...event, kind: mail.kind, userId, cause }))) return;
+  if (userId && (await hasHeardEnough(tx, userId, due))) return;
   // Deduplicates by email address: the same person may have asked as a guest and later with an account.
   const address = userId ? await emailOf(tx, userId) : email;
   const to = userId ? { userId } : address ? { email: address, locale } : null;
@@ -61,10 +62,10 @@ async function tell(tx: Database, { rule, cause, event, mail }: DueAlert, target
 const MOST_MAILS_A_DAY = 10;
 
 /** Whether the account has already received the day's maximum of mails of this kind about this artist. */
-async function hasHeardEnough(tx: Database, userId: string, { kind, artistId }: DueAlert['event']) {
+async function hasHeardEnough(tx: Database, userId: string, { event, mail }: DueAlert): Promise<boolean> {
   const { userId: reader, kind: ofKind, artistId: by, occurredAt } = alertEvents;
-  const today = and(eq(reader, userId), eq(ofKind, kind), gt(occurredAt, isoNow(-DAY)));
-  return (await tx.$count(alertEvents, and(today, eq(by, artistId)))) > MOST_MAILS_A_DAY;
+  const today = and(eq(reader, userId), eq(ofKind, mail.kind), gt(occurredAt, isoNow(-DAY)));
+  return (await tx.$count(alertEvents, and(today, eq(by, event.artistId)))) > MOST_MAILS_A_DAY;
 }
 
 async function emailOf(tx: Database, userId: string): Promise<string> {

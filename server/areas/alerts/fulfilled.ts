@@ -9,7 +9,7 @@ export interface DueAlert {
   readonly rule: typeof alertRules.$inferSelect;
   /** Identifies the event, so that nobody is notified of it twice. */
   readonly cause: string;
-  readonly event: Pick<typeof alertEvents.$inferInsert, 'kind' | 'targetKind' | 'data'> & {
+  readonly event: Pick<typeof alertEvents.$inferInsert, 'targetKind' | 'data'> & {
     readonly artistId: string;
   };
   readonly mail: TemplateData<'alert'>;

@@ -91,7 +91,7 @@ async function radarsOnDesign(db: Database, designId: string, most: number): Pro
     return {
       rule,
       cause,
-      event: { kind: 'NEW_FLASH', artistId: artist.id, targetKind: 'FLASH', data: { style, km } },
+      event: { artistId: artist.id, targetKind: 'FLASH', data: { style, km } },
       mail: { kind: 'NEW_FLASH', artist: artist.name, style, title, priceCents, sizeCm, city },
     };
   });
@@ -130,12 +130,7 @@ export async function guestSpots(db: Database): Promise<DueAlert[]> {
     return {
       rule,
       cause,
-      event: {
-        kind: 'GUEST_SPOT',
-        artistId: artist.id,
-        targetKind: 'GUEST_SPOT',
-        data: { city, ...dates },
-      },
+      event: { artistId: artist.id, targetKind: 'GUEST_SPOT', data: { city, ...dates } },
       mail: { kind: 'GUEST_SPOT', artist: artist.name, slug: artist.slug, city, venue, dates },
     };
   });
@@ -174,7 +169,7 @@ export async function newOpenSlots(db: Database): Promise<DueAlert[]> {
   return rows.map(({ rule, artist, slotId, startsAt, city, cause }) => ({
     rule,
     cause,
-    event: { kind: 'SLOT_OPEN', artistId: artist.id, data: { startsAt } },
+    event: { artistId: artist.id, data: { startsAt } },
     mail: { kind: 'SLOT_OPEN', artist: artist.name, slotId, startsAt, city },
   }));
 }
