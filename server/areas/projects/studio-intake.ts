@@ -13,8 +13,6 @@ import { lockProject, type ProjectRow } from '../../submissions/project-access.t
 import { isActiveMember, isPublicStudio } from '../../workplaces/members.ts';
 import { confirmToGuest, markSent, refuseIncomplete, type Sender } from './sending.ts';
 
-type StudioRow = typeof studios.$inferSelect;
-
 /**
  * Sends a project to a studio: to its desk, or to the member whom the client prefers. Returns whether the project is
  * assigned to a member. Repeated calls change nothing.
@@ -56,7 +54,10 @@ export function sendToStudio(
           }
         : { ...request, source: 'STUDIO' },
     );
-    if (!submissionId) await tellDesk(tx, studio, project);
+    if (!submissionId) {
+      const data = forDesk(studio, project);
+      await tellStudio(tx, studio.id, 'NEW_REQUEST', { template: 'studio-request', data });
+    }
     // A studio's name may look like a website. It only becomes a link in the mail if the founder's email address is
     // verified.
     const founder = and(sql`${users.id} = ${studio.createdBy}`, isNotNull(users.emailProvenAt));
@@ -83,9 +84,4 @@ async function findMember(tx: Database, memberId: string) {
     .leftJoin(artists, eq(artists.userId, studioMembers.userId))
     .where(and(eq(studioMembers.id, memberId), isActiveMember));
   return member;
-}
-
-async function tellDesk(tx: Database, studio: StudioRow, project: ProjectRow): Promise<void> {
-  const data = forDesk(studio, project);
-  await tellStudio(tx, studio.id, 'NEW_REQUEST', { template: 'studio-request', data });
 }
