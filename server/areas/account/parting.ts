@@ -4,6 +4,7 @@
  * nobody is notified twice after an interruption.
  */
 import { and, desc, eq, exists, gt, inArray, isNull, sql, type SQL } from 'drizzle-orm';
+import type { Person } from '../../auth/person.ts';
 import { chunk } from '../../base/chunk.ts';
 import { DAY, isPast, isoNow } from '../../base/clock.ts';
 import { isUpcoming } from '../../calendar/entries.ts';
@@ -29,13 +30,7 @@ import { bridgeHandOvers } from '../../submissions/views/hand-overs.ts';
 import { keepReplies } from '../../submissions/lifecycle/kept-replies.ts';
 import { WITH_NOBODY } from '../../submissions/lifecycle/studio-requests.ts';
 
-interface Leaver {
-  readonly id: string;
-  /** Reply address for clients who may have paid a deposit. */
-  readonly email: string;
-  readonly emailProven: boolean;
-  readonly artist: { readonly id: string } | null;
-}
+type Leaver = Pick<Person, 'id' | 'email' | 'emailProven' | 'artist'>;
 
 /** Batch size for clients with an upcoming appointment. */
 const TOLD_TOGETHER = 10;
@@ -180,6 +175,7 @@ async function tellWhoWaits(
   await enqueueMails(tx, mails);
 }
 
+/** The reply address for clients who may have paid a deposit. */
 const wayBack = ({ email }: Leaver, depositCents: number) => (depositCents ? email : undefined);
 
 /** Deletes calendar entries, and assigns the freed stations to appointments without a station. */
