@@ -1,4 +1,4 @@
-import { and, desc, eq, gt, ne, sql } from 'drizzle-orm';
+import { and, eq, gt, ne, sql } from 'drizzle-orm';
 import type {
   BooksState,
   ClaimedArtist,
@@ -19,20 +19,16 @@ import { isDesignFree, takesFlash } from '../../artists/designs.ts';
 import { nextAvailability } from '../../artists/next-availability.ts';
 import { DAY, isoNow, NEVER } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
-import { stylesOf, zonesOf } from '../../catalog/values.ts';
+import { readWeek } from '../../calendar/working-week.ts';
+import { stylesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
-import {
-  artists,
-  artistSettings,
-  flashDesigns,
-  portfolioItems,
-  unclaimedProfiles,
-} from '../../database/schema/artists.ts';
-import { workingHours, workWindows } from '../../database/schema/calendar.ts';
+import { artists, artistSettings, flashDesigns, unclaimedProfiles } from '../../database/schema/artists.ts';
 import { studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
 import { publicImageUrl } from '../../media/images.ts';
 import { belongsTo, isPublicStudio } from '../../workplaces/members.ts';
 import { studioElsewhere } from '../../workplaces/workplace.ts';
+import { readWindows } from '../artist-settings/work-windows.ts';
+import { readPortfolio } from '../artist-work/portfolio.ts';
 import { readDesigns } from '../boards/flash.ts';
 import { isVisibleUnclaimed } from './unclaimed.ts';
 
@@ -72,15 +68,16 @@ async function claimedPage(
   { artist, settings, studioCity }: { artist: ArtistRow; settings: SettingsRow; studioCity: string | null },
 ): Promise<ClaimedArtist> {
   const { id, slug, displayName, city, studioName, bio, lookingForText } = artist;
-  const [studio, portfolio, designs, weekdays, stays, availability] = await Promise.all([
+  const [studio, portfolio, designs, week, stays, availability] = await Promise.all([
     studioOf(db, artist),
-    portfolioOf(db, id),
+    readPortfolio(db, id),
     settings.acceptsFlash ? readDesigns(db, and(eq(flashDesigns.artistId, id), isDesignFree)) : [],
-    weekdaysOf(db, artist.userId),
+    readWeek(db, artist.userId),
     staysOf(db, artist),
     nextAvailability(db, [id]),
   ]);
   const next = availability.get(id)?.hint ?? null;
+  const weekdays = week.map(({ weekday }) => weekday);
   const base = studioName ? { name: studioName, city: studioCity } : studio;
   return {
     claimed: true,
@@ -142,30 +139,6 @@ async function studioOf(
   return studio ?? null;
 }
 
-async function portfolioOf(db: Database, artistId: string): Promise<ClaimedArtist['portfolio']> {
-  const { imageUrl, alt, healed, styleSlug, zoneSlug, position, createdAt } = portfolioItems;
-  const rows = await db
-    .select({ imageUrl, alt, healed, styleSlug, zoneSlug })
-    .from(portfolioItems)
-    .where(eq(portfolioItems.artistId, artistId))
-    .orderBy(position, desc(createdAt));
-  return rows.map(({ styleSlug, zoneSlug, ...row }) => ({
-    ...row,
-    imageUrl: publicImageUrl(row.imageUrl),
-    style: stylesOf([styleSlug ?? ''])[0] ?? null,
-    zone: zonesOf([zoneSlug ?? ''])[0] ?? null,
-  }));
-}
-
-async function weekdaysOf(db: Database, userId: string): Promise<Weekday[]> {
-  const rows = await db
-    .select({ weekday: workingHours.weekday })
-    .from(workingHours)
-    .where(eq(workingHours.personId, userId))
-    .orderBy(workingHours.weekday);
-  return rows.map(({ weekday }) => weekday as Weekday);
-}
-
 function baseOf(city: string | null, venue: string | null, weekdays: Weekday[]): TourEntry[] {
   const title = venue ?? city;
   if (!title) return [];
@@ -175,11 +148,7 @@ function baseOf(city: string | null, venue: string | null, weekdays: Weekday[]):
 
 /** Guest spots and conventions that aren't over. A stay that both the studio and the artist entered is listed once. */
 async function staysOf(db: Database, artist: ArtistRow): Promise<TourEntry[]> {
-  const { kind, city, venue, title, startsAt, endsAt } = workWindows;
-  const own = await db
-    .select({ kind, city, venue, title, startsAt, endsAt })
-    .from(workWindows)
-    .where(and(eq(workWindows.artistId, artist.id), sql`coalesce(${endsAt} > now(), true)`));
+  const own = await readWindows(db, artist.id);
   const entered = await db
     .select({
       city: studios.city,

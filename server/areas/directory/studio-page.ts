@@ -6,16 +6,11 @@ import { isPast } from '../../base/clock.ts';
 import { HttpError } from '../../base/errors.ts';
 import type { Database } from '../../database/connect.ts';
 import { artists, artistSettings } from '../../database/schema/artists.ts';
-import {
-  stations,
-  studioGuests,
-  studioMembers,
-  studioPhotos,
-  studios,
-} from '../../database/schema/studios.ts';
+import { stations, studioGuests, studioMembers, studios } from '../../database/schema/studios.ts';
 import { publicImageUrl } from '../../media/images.ts';
 import { isActiveMember, isPublicStudio, tattoosHere } from '../../workplaces/members.ts';
 import { readOpeningHours } from '../studios/profile/opening-hours.ts';
+import { readPhotos } from '../studios/profile/photos.ts';
 import { isAnnounced } from '../studios/team/guests.ts';
 
 export async function studioPage(db: Database, slug: string): Promise<PublicStudio> {
@@ -26,7 +21,7 @@ export async function studioPage(db: Database, slug: string): Promise<PublicStud
   if (!studio) throw new HttpError('NOT_FOUND');
   const { id } = studio;
   const [photos, hours, people, stationsCount] = await Promise.all([
-    photosOf(db, id),
+    readPhotos(db, id),
     readOpeningHours(db, id),
     peopleOf(db, id),
     studio.stationsEnabled ? db.$count(stations, and(eq(stations.studioId, id), stations.active)) : null,
@@ -40,16 +35,6 @@ export async function studioPage(db: Database, slug: string): Promise<PublicStud
     logoUrl: publicImageUrl(studio.logoUrl),
     coverUrl: publicImageUrl(studio.coverUrl),
   };
-}
-
-async function photosOf(db: Database, studioId: string): Promise<PublicStudio['photos']> {
-  const { url, position } = studioPhotos;
-  const rows = await db
-    .select({ url })
-    .from(studioPhotos)
-    .where(eq(studioPhotos.studioId, studioId))
-    .orderBy(position);
-  return rows.map((photo) => ({ url: publicImageUrl(photo.url) }));
 }
 
 /** The studio's artists, and its current and upcoming guests. */
