@@ -42,11 +42,11 @@ export async function conventionBoard(db: Database, from?: string): Promise<Conv
   }
 
   return fairs
-    .map(({ fair: { nameKey: _, citySlug, ...fair }, guests }) => ({
+    .map(({ fair, guests }) => ({
       ...fair,
       city: fair.city || null,
       coverUrl: publicImageUrl(fair.coverUrl),
-      distanceKm: cityDistanceKm(from ?? null, citySlug),
+      distanceKm: cityDistanceKm(from ?? null, fair.citySlug),
       onPlatformCount: guests.size,
       artists: [...guests.values()],
     }))

@@ -89,18 +89,17 @@ async function readStays(
     .orderBy(stays.startsAt, stays.id)
     .limit(MOST_STAYS);
 
-  const fromStudios = Map.groupBy(
-    rows.filter(({ isFromStudio }) => isFromStudio),
-    ({ artist }) => artist.slug,
-  );
+  const fromStudios = rows.filter(({ isFromStudio }) => isFromStudio);
   const isKnownByStudio = ({ isFromStudio, artist, startsAt, endsAt }: (typeof rows)[number]) =>
     !isFromStudio &&
-    fromStudios.get(artist.slug)?.some((stay) => startsAt < stay.endsAt && stay.startsAt < endsAt);
+    fromStudios.some(
+      (stay) => stay.artist.slug === artist.slug && startsAt < stay.endsAt && stay.startsAt < endsAt,
+    );
   return rows
     .filter((row) => !isKnownByStudio(row))
-    .map(({ isFromStudio: _, citySlug, artist, ...stay }) => ({
+    .map(({ artist, ...stay }) => ({
       ...stay,
-      distanceKm: cityDistanceKm(from ?? null, citySlug),
+      distanceKm: cityDistanceKm(from ?? null, stay.citySlug),
       // Every published artist has a waiting list.
       waitlistOpen: true,
       artist: {

@@ -61,15 +61,11 @@ export async function walkIns(
 
   return rows
     .map(({ slot, away, city, home, artist, timezone, claimedByMe }): WalkIn => {
-      const { id, kind, startsAt, endsAt, note } = slot;
-      const isDay = kind === 'HOURS';
+      const { startsAt, endsAt } = slot;
+      const isDay = slot.kind === 'HOURS';
       return {
-        id,
-        kind,
-        startsAt,
-        endsAt,
+        ...slot,
         timezone,
-        note,
         claimedByMe,
         durationMin: isDay ? null : minutesBetween(startsAt, endsAt),
         openNow: isDay && isPast(startsAt),

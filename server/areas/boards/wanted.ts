@@ -37,15 +37,14 @@ export async function readPosts(db: Database, where: SQL | undefined, viewer: Vi
   const tokens = await sentProjectTokens(db, viewer, 'sourceWantedId', ids);
 
   return rows.map(({ post, artist }) => {
-    const { artistId: _, zoneSlugs, styleSlugs, moodSlugs, description, ...rest } = post;
     const badge = artistBadge(artist);
     return {
-      ...rest,
-      description: description || null,
+      ...post,
+      description: post.description || null,
       places: [],
-      zones: zonesOf(zoneSlugs),
-      styles: stylesOf(styleSlugs),
-      moods: moodsOf(moodSlugs),
+      zones: zonesOf(post.zoneSlugs),
+      styles: stylesOf(post.styleSlugs),
+      moods: moodsOf(post.moodSlugs),
       artist: { ...badge, logoUrl: badge.photoUrl },
       respondedByMe: tokens.has(post.id),
       respondedProjectToken: tokens.get(post.id) ?? null,

@@ -50,17 +50,7 @@ async function unclaimedPage(db: Database, slug: string): Promise<UnclaimedArtis
     .from(unclaimedProfiles)
     .where(and(eq(unclaimedProfiles.slug, slug), isVisibleUnclaimed));
   if (!page) throw new HttpError('NOT_FOUND');
-  const { displayName, styleSlugs, whereText, instagram, sourceText } = page;
-  return {
-    claimed: false,
-    slug,
-    displayName,
-    styles: stylesOf(styleSlugs),
-    where: whereText,
-    instagram,
-    sourceText,
-    tour: [],
-  };
+  return { ...page, claimed: false, styles: stylesOf(page.styleSlugs), where: page.whereText, tour: [] };
 }
 
 async function claimedPage(

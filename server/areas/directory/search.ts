@@ -171,21 +171,13 @@ async function readMembers(
         compareTexts(one.badge.slug, other.badge.slug),
     )
     .slice(pageAmongThem * pageSize, (pageAmongThem + 1) * pageSize)
-    .map(({ badge, studioName, studioCity, hint }) => {
-      const { slug, displayName, photoUrl, styles, city, booksStatus } = artistBadge(badge);
-      return {
-        slug,
-        displayName,
-        photoUrl,
-        styles,
-        city,
-        studioName: joinWithCommas(studioName, studioCity) || null,
-        where: null,
-        claimed: true,
-        booksStatus,
-        next: hint,
-      };
-    });
+    .map(({ badge, studioName, studioCity, hint }) => ({
+      ...artistBadge(badge),
+      studioName: joinWithCommas(studioName, studioCity) || null,
+      where: null,
+      claimed: true,
+      next: hint,
+    }));
 }
 
 interface Stretch {
