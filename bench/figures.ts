@@ -1,12 +1,7 @@
-/** A measured value and its limits. */
+/** A measured value, and its limit if it has one. */
 export interface Figure {
   readonly what: string;
   readonly measured: number;
   readonly unit: string;
   readonly atMost?: number;
-  readonly atLeast?: number;
-}
-
-export function isMissed({ measured, atMost = Infinity, atLeast = -Infinity }: Figure): boolean {
-  return measured > atMost || measured < atLeast;
 }

@@ -2,7 +2,6 @@
  * npm run bench: measures everything that must be fast. Fails if a figure misses its limit. Many figures are ratios, so
  * that they hardly depend on the machine.
  */
-import { isMissed } from './figures.ts';
 import { measureArtistPage, measureFirstLoad } from './first-load.ts';
 import { measureMatches } from './matches.ts';
 import { measureCosts, openServer } from './costs.ts';
@@ -29,7 +28,7 @@ const queries = await measureMatches(database);
 console.table(queries);
 
 const missed = [
-  ...figures.filter(isMissed).map(({ what }) => what),
+  ...figures.filter(({ measured, atMost = Infinity }) => measured > atMost).map(({ what }) => what),
   ...queries.filter(({ median, limit }) => median > limit).map(({ name }) => name),
 ];
 if (missed.length) {

@@ -86,18 +86,6 @@ const LIMITS = {
     says: msg('Hai aperto troppi studi in un giorno.'),
     limits: [{ within: DAY, perUser: 20 }],
   },
-
-  /**
-   * Counts different email addresses, however often each is entered. This limits spam, because senders have
-   * to enter the addresses of strangers.
-   */
-  newAddress: {
-    says: msg('Da questa rete sono arrivati troppi indirizzi email nuovi.'),
-    limits: [
-      { within: HOUR, perIp: 800 },
-      { within: DAY, perIp: 4000 },
-    ],
-  },
   /** Requests that do nothing but send an email, such as an invitation. */
   mailToStranger: {
     says: msg('Troppe email a chi non ti ha ancora scritto.'),
@@ -118,6 +106,15 @@ const LIMITS = {
     limits: [{ within: DAY, perUser: 20 }],
   },
 } as const satisfies Record<string, Kind>;
+
+/**
+ * Counts different email addresses, however often each is entered. This limits spam, because senders have to
+ * enter the addresses of strangers.
+ */
+const NEW_ADDRESS_LIMITS: readonly Limit[] = [
+  { within: HOUR, perIp: 800 },
+  { within: DAY, perIp: 4000 },
+];
 
 /** The counters that each request in flight has incremented. */
 const countedFor = new WeakMap<FastifyRequest, Counter[]>();
@@ -163,7 +160,7 @@ async function newAddress(db: Database, network: string, email: string): Promise
   const { key, windowStart, hits } = rateCounters;
   const isKnown = and(eq(key, mark.key), gt(windowStart, isoNow(-DAY)), gt(hits, 0));
   if (await db.$count(rateCounters, isKnown)) return [];
-  return [...countersOf('newAddress', LIMITS.newAddress.limits, { network }), mark];
+  return [...countersOf('newAddress', NEW_ADDRESS_LIMITS, { network }), mark];
 }
 
 const requestStorage = new AsyncLocalStorage<FastifyRequest>();

@@ -88,8 +88,8 @@ export function readSettings(env: Environment): Settings {
     faults.push(`${name} must be ${expected}`);
     return fallback;
   }
-  const text = (name: string, fallback: string) => read(name, fallback, (value) => value, 'a text');
-  const optional = (name: string) => read<string | null>(name, null, (value) => value, 'a text');
+  const text = (name: string, fallback: string) => env[name]?.trim() || fallback;
+  const optional = (name: string) => env[name]?.trim() || null;
   const whole = (name: string, fallback: number, min: number, max: number) =>
     read(name, fallback, wholeNumber(min, max), `a whole number from ${min} to ${max}`);
   const choice = <T extends string>(name: string, fallback: T, values: readonly T[]) =>

@@ -54,7 +54,7 @@ export function pageMaker({ buildFolder, site }: PageSource) {
   const home = scriptsWith(HOME);
   const facts = `<script>const VELLORA_SITE = ${JSON.stringify(site).replaceAll('<', '\\u003c')};</script>`;
 
-  return (rendered: string, { status, headers } = new Response()): Page => {
+  return (rendered: string, { status, headers }: Response): Page => {
     const isArea = rendered.includes(`<${NAVIGATION}`);
     // The build lists a page's scripts by URL, and `PREREGISTRATION=off` changes the URL of the home page.
     const listed = rendered.includes(`<${HOME}`) ? home : namesIn(rendered, NAMED);

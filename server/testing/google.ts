@@ -30,7 +30,7 @@ export const GOOGLE_CLIENT = { clientId: 'vellora-test', clientSecret: 'a secret
  * Starts a fake Google server. It performs the same steps and checks as the real one, but nobody has to type
  * anything: `user` is signed in, and the sign-in is refused if `user` is null.
  */
-export async function startGoogle(port = 0) {
+export async function startGoogle() {
   const { privateKey, publicKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
   const grants = new Map<string, Grant>();
   const google = {
@@ -156,6 +156,6 @@ export async function startGoogle(port = 0) {
     return `${text}.${sign('sha256', Buffer.from(text), privateKey).toString('base64url')}`;
   }
 
-  google.issuer = await app.listen({ port, host: '127.0.0.1' });
+  google.issuer = await app.listen({ port: 0, host: '127.0.0.1' });
   return google;
 }

@@ -163,7 +163,7 @@ export async function resetPassword(
 }
 
 async function refuseDeadLink(db: Database, token: string): Promise<void> {
-  const status = await linkStatus(db, token, PASSWORD_LINKS);
+  const status = await linkStatus(db, token);
   if (status !== 'VALID') throw new HttpError(`RESET_${status}`);
 }
 

@@ -57,12 +57,9 @@ export async function emailLink(db: Database, userId: string): Promise<Link | un
   return link;
 }
 
-export async function linkStatus(
-  db: Database,
-  token: string,
-  kinds: readonly LinkKind[],
-): Promise<ResetLinkStatus['status']> {
-  const link = await findLink(db, token, kinds);
+/** Status of a link that sets a new password. */
+export async function linkStatus(db: Database, token: string): Promise<ResetLinkStatus['status']> {
+  const link = await findLink(db, token, PASSWORD_LINKS);
   if (!link) return 'INVALID';
   if (link.usedAt) return 'USED';
   if (link.replacedAt) return 'REPLACED';

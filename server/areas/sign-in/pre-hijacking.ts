@@ -14,6 +14,7 @@ import { calendarLinks } from '../../database/schema/calendar.ts';
 import { projects } from '../../database/schema/projects.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
 import { enqueueMail } from '../../outbox/enqueue.ts';
+import type { Owner } from '../../submissions/locked-submission.ts';
 import { ANOTHER_KEY } from '../../submissions/project-access.ts';
 import { isOpenStudio } from '../../workplaces/members.ts';
 import { killLinks } from './links.ts';
@@ -55,15 +56,10 @@ export async function revokeUnverifiedAccess(tx: Database, userId: string): Prom
   if (isWorthAMail) await enqueueMail(tx, { template: 'strangers-out', to: { userId }, data });
 }
 
-interface Artist {
-  readonly id: string;
-  readonly userId: string;
-}
-
 /**
  * Unlinks external calendars and replaces the key of the calendar feed. Returns whether there was anything to close.
  */
-async function closeCalendars(tx: Database, artist: Artist): Promise<boolean> {
+async function closeCalendars(tx: Database, artist: Owner): Promise<boolean> {
   await endCalendarLink(tx, artist);
   const closed = await tx
     .update(calendarLinks)
@@ -74,7 +70,7 @@ async function closeCalendars(tx: Database, artist: Artist): Promise<boolean> {
 }
 
 /** Deletes the payment details for deposits. Returns whether there were any. */
-async function forgetPayment(tx: Database, artist: Artist): Promise<boolean> {
+async function forgetPayment(tx: Database, artist: Owner): Promise<boolean> {
   const { artistId, paymentLink, paymentNote } = artistSettings;
   const forgotten = await tx
     .update(artistSettings)

@@ -30,7 +30,7 @@ import { pushDevices, users } from '../../database/schema/accounts.ts';
 import { confirmEmail, isJustMade, resetPassword, sendPasswordLink, signIn, signUp } from './accounts.ts';
 import { deviceOf } from './device.ts';
 import { googleRoutes } from './google-routes.ts';
-import { linkStatus, PASSWORD_LINKS } from './links.ts';
+import { linkStatus } from './links.ts';
 
 /** Minimum response time. A known email address takes longer to process, which would reveal that it has an account. */
 const PASSWORD_LINK_MS = 250;
@@ -156,7 +156,7 @@ export const authRoutes: RoutePlugin = async (app, services) => {
   app.get(
     '/auth/password/reset/:token',
     { schema: { params: TokenParams, response: { 200: ResetLinkStatus } } },
-    async ({ params }) => ({ status: await linkStatus(db, params.token, PASSWORD_LINKS) }),
+    async ({ params }) => ({ status: await linkStatus(db, params.token) }),
   );
 
   app.post(
