@@ -41,21 +41,16 @@ export async function approveClaim(db: Database, id: string): Promise<void> {
   await db.transaction(async (tx) => {
     // Locks the page, so that only one of two concurrent claims succeeds.
     const [found] = await tx
-      .select({
-        page: unclaimedProfiles,
-        email: profileClaims.email,
-        name: profileClaims.name,
-        locale: profileClaims.locale,
-      })
+      .select({ page: unclaimedProfiles })
       .from(profileClaims)
       .innerJoin(unclaimedProfiles, eq(unclaimedProfiles.slug, profileClaims.unclaimedSlug))
       .where(eq(profileClaims.id, id))
       .for('update', { of: unclaimedProfiles });
     if (!found) throw new HttpError('NOT_FOUND');
-    const { page, email, name, locale } = found;
+    const { page } = found;
     if (page.artistId) throw new HttpError('CLAIM_REVIEWED');
     if (page.hiddenAt) throw new HttpError('PAGE_REMOVED');
-    await review(tx, id, { status: 'APPROVED' });
+    const { email, name, locale } = await review(tx, id, { status: 'APPROVED' });
 
     const owner = await accountWith(tx, email, name ?? page.displayName);
     const artistId = await giveAddress(tx, owner.id, page);
