@@ -112,7 +112,8 @@ function placesNear(db: Database, { from, until, place }: { from?: string; until
   const city = cityOn(db, away);
   const day = dayOf(openSlots.startsAt);
   // No walk-in day lasts longer than 24 hours, so earlier ones are over. This condition matches an index.
-  const isSoon = and(isOpenSlot, gt(openSlots.startsAt, isoNow(-DAY)), lt(openSlots.startsAt, until));
+  const isNotOver = and(isOpenSlot, gt(openSlots.startsAt, isoNow(-DAY)));
+  const isSoon = and(isNotOver, lt(openSlots.startsAt, until));
   // Count only one walk-in day per artist and date, however many the artist announces.
   const openDays = db
     .selectDistinctOn([openSlots.artistId, day], { id: openSlots.id })
@@ -122,8 +123,7 @@ function placesNear(db: Database, { from, until, place }: { from?: string; until
     .orderBy(openSlots.artistId, day, openSlots.startsAt, openSlots.id);
   const condition = and(
     artists.published,
-    isOpenSlot,
-    gt(openSlots.startsAt, isoNow(-DAY)),
+    isNotOver,
     or(
       place ? eq(openSlots.id, place) : undefined,
       and(

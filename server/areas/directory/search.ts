@@ -11,6 +11,7 @@ import { NEVER } from '../../base/clock.ts';
 import { citiesAround, type NearCity } from '../../base/distances.ts';
 import { knownStyle, stylesOf } from '../../catalog/values.ts';
 import type { Database } from '../../database/connect.ts';
+import { isAnyOf } from '../../database/is-any-of.ts';
 import { artists, artistSettings, unclaimedProfiles } from '../../database/schema/artists.ts';
 import { studioMembers, studios } from '../../database/schema/studios.ts';
 import { belongsTo, isPublicStudio } from '../../workplaces/members.ts';
@@ -52,11 +53,9 @@ const hasOpenBooks = sql`${artists.id} IN (
   SELECT ${artistSettings.artistId} FROM ${artistSettings} WHERE ${areBooksOpen})`;
 
 function membersLike(query: DirectoryQuery, colleagues: readonly string[]): SQL | undefined {
-  // Passed as a single parameter, because a common word such as "tattoo" matches thousands of artists.
-  const isColleague = sql`${artists.id} = ANY(${sql.param(`{${colleagues.join()}}`)}::uuid[])`;
   return and(
     artists.published,
-    ...asWished(artists, query, colleagues.length ? isColleague : undefined),
+    ...asWished(artists, query, colleagues.length ? isAnyOf(artists.id, colleagues) : undefined),
     query.availability === 'books_open' ? hasOpenBooks : undefined,
   );
 }
