@@ -29,7 +29,7 @@ export function ensurePackages() {
   const command = existsSync(whole) ? 'install' : 'ci';
   rmSync(whole, { force: true });
   // With NODE_ENV=production, npm would leave out the build tools.
-  runNow('npm', [command, '--include=dev', '--no-audit', '--no-fund', '--loglevel=error']);
+  runNow('npm', [command, '--include=dev', '--loglevel=error']);
   writeFileSync(stamp, lock);
 }
 
