@@ -1,13 +1,5 @@
-// npm run native: builds the pages for the phone apps, and copies them to the projects in android/ and ios/.
-//
-//   WEB_ORIGIN   the site, e.g. https://vellora.example: links to it open in the app
-//   API_ORIGIN   origin of the API, if it differs from the site's
-//   GOOGLE_CLIENT_ID, OPERATOR_…   same as for the server
-//   NATIVE_PUSH  "on" once the app is registered with the push services: Android needs google-services.json,
-//                iOS the entitlement aps-environment (docs/phone-apps.md)
-//
-// The site's host is also set in android/gradle.properties (webHost) and in the build settings of the Xcode project
-// (WEB_HOST), because phones read it before any page runs.
+// npm run native: builds the pages for the phone apps, and copies them to the projects in android/ and ios/. The
+// variables are explained in docs/phone-apps.md.
 import { copyFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { ensurePackages, root, runNow } from './project.mjs';
