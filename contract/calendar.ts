@@ -110,7 +110,7 @@ export type CalendarQuery = Static<typeof CalendarQuery>;
 
 export const FreeTimesQuery = Type.Object({
   durationMin: Type.Integer({ minimum: 60, maximum: 12_000 }),
-  take: Type.Optional(Type.Integer({ minimum: 1, maximum: 50, default: 5 })),
+  take: Type.Optional(Type.Integer({ minimum: 1, maximum: 50 })),
   submissionId: Type.Optional(Uuid),
 });
 export type FreeTimesQuery = Static<typeof FreeTimesQuery>;

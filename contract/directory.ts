@@ -64,8 +64,8 @@ export const DirectoryQuery = Type.Object({
   /** Maximum distance to the artist's city. Without a position, no artist matches. */
   withinKm: Type.Optional(Type.Integer({ minimum: 0, maximum: 1000 })),
   ...Position,
-  page: Type.Optional(Type.Integer({ minimum: 1, maximum: 10_000, default: 1 })),
-  pageSize: Type.Optional(Type.Integer({ minimum: 1, maximum: 50, default: 18 })),
+  page: Type.Optional(Type.Integer({ minimum: 1, maximum: 10_000 })),
+  pageSize: Type.Optional(Type.Integer({ minimum: 1, maximum: 50 })),
 });
 export type DirectoryQuery = Static<typeof DirectoryQuery>;
 

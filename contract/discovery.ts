@@ -129,7 +129,7 @@ export type WalkIn = Static<typeof WalkIn>;
 
 export const WalkInsQuery = Type.Object({
   ...FromQuery.properties,
-  days: Type.Optional(Type.Integer({ minimum: 1, maximum: 31, default: 7 })),
+  days: Type.Optional(Type.Integer({ minimum: 1, maximum: 31 })),
   /** Id of an open slot to include, however far away or late it is. */
   place: Type.Optional(Uuid),
 });
@@ -311,7 +311,7 @@ export type AlertEventPage = Static<typeof AlertEventPage>;
 
 /** `before` is the time of the last event that is already loaded. */
 export const AlertEventsQuery = Type.Object({
-  limit: Type.Optional(Type.Integer({ minimum: 1, maximum: 100, default: 30 })),
+  limit: Type.Optional(Type.Integer({ minimum: 1, maximum: 100 })),
   before: Type.Optional(Instant),
 });
 export type AlertEventsQuery = Static<typeof AlertEventsQuery>;

@@ -496,7 +496,7 @@ export const ClaimedProjects = Type.Object({
 export type ClaimedProjects = Static<typeof ClaimedProjects>;
 
 export const SuggestionsQuery = Type.Object({
-  limit: Type.Optional(Type.Integer({ minimum: 1, maximum: 20, default: 3 })),
+  limit: Type.Optional(Type.Integer({ minimum: 1, maximum: 20 })),
 });
 export type SuggestionsQuery = Static<typeof SuggestionsQuery>;
 
