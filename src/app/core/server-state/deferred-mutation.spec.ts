@@ -14,9 +14,9 @@ import { DeferredMutation } from './deferred-mutation.ts';
 afterEach(() => vi.restoreAllMocks());
 
 const action = (request: () => unknown[] | Promise<unknown>) => ({
+  id: 'lupo',
   label: 'Eliminato',
   request,
-  undo: vi.fn(),
   task: 'eliminare {name}',
   fallback: 'Non ho eliminato {name}.',
   values: { name: 'Lupo' },
@@ -45,9 +45,10 @@ it.each([
   const held = runInInjectionContext(page, () => new DeferredMutation());
   const deletion = action(() => Promise.reject(new HttpErrorResponse({ status: 0 })));
   held.hold(deletion);
+  expect(held.has('lupo')).toBe(true);
   if (isLeft) page.destroy();
   else held.flush();
-  await vi.waitFor(() => expect(deletion.undo).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(held.has('lupo')).toBe(false));
   expect(TestBed.inject(GlobalErrors).shown()?.text()).toBe(told);
   expect(deletion.failed).toHaveBeenCalledTimes(isLeft ? 0 : 1);
 

@@ -1,5 +1,6 @@
 import { DestroyRef, ErrorHandler, inject, signal } from '@angular/core';
 import { type ObservableInput, defer } from 'rxjs';
+import { withMember } from '../../domain/changes.ts';
 import { UndoBarState } from '../../ui/undo-bar-state.ts';
 import { GlobalErrors, type Task } from '../frame/global-errors.ts';
 import { isOutdatedError, lazyMutationErrorText } from '../http/http.ts';
@@ -9,14 +10,11 @@ import { RefetchTrigger } from './refetch-trigger.ts';
 
 /** An action that the page already shows as done, but that the user can still undo. */
 interface DeferredAction extends Task {
+  /** Id of the record that it changes. See `DeferredMutation.has`. */
+  readonly id: string;
   /** Text of the undo bar. */
   readonly label: string;
   readonly request: () => ObservableInput<unknown>;
-  /**
-   * Makes the page show its actual data again, for example a hidden row. Called when the user undoes the
-   * action, and also after its request has succeeded or failed.
-   */
-  readonly undo: () => void;
   /** Error message if the server gives none. */
   readonly fallback: string;
   /**
@@ -38,6 +36,7 @@ export class DeferredMutation {
   private readonly globalErrors = inject(GlobalErrors);
   private readonly refetch = inject(RefetchTrigger);
   private readonly held = new UndoBarState<DeferredAction & { readonly page: string }>(() => this.flush());
+  private readonly ids = signal<readonly string[]>([]);
   readonly pending = this.held.current;
 
   constructor() {
@@ -48,46 +47,43 @@ export class DeferredMutation {
     });
   }
 
+  /**
+   * Whether an action on this record can still be undone, or its request is in progress. The page then shows the
+   * action as done, for example by hiding a row.
+   */
+  has(id: string): boolean {
+    return this.ids().includes(id);
+  }
+
   hold(action: DeferredAction): void {
     this.flush();
     const request = defer(action.request).pipe(this.auth.whileSameUser());
     this.held.show({ ...action, request: () => request, page: this.globalErrors.url() });
+    this.ids.update((ids) => withMember(ids, action.id, true));
   }
 
   undo(): void {
-    this.held.take()?.undo();
+    const action = this.held.take();
+    if (action) this.forget(action);
   }
 
   flush(): void {
     const action = this.held.take();
     if (!action) return;
     defer(action.request).subscribe({
-      next: () => action.undo(),
+      next: () => this.forget(action),
       error: (error: unknown) => {
-        const { failed, undo, page } = action;
+        const { failed, page } = action;
         const reason = lazyMutationErrorText(error, action, this.errors);
-        undo();
+        this.forget(action);
         if (isOutdatedError(error)) this.refetch.next();
         if (this.globalErrors.isLeft(this.life)) this.globalErrors.report(action, error, page);
         else failed(reason, error);
       },
     });
   }
-}
 
-/** Ids of the rows that a page hides, because their deletion is in progress or can still be undone. */
-export class HiddenRows {
-  private readonly ids = signal<ReadonlySet<string>>(new Set());
-
-  has(id: string): boolean {
-    return this.ids().has(id);
-  }
-
-  hide(id: string): void {
-    this.ids.update((ids) => new Set([...ids, id]));
-  }
-
-  show(id: string): void {
-    this.ids.update((ids) => new Set([...ids].filter((other) => other !== id)));
+  private forget({ id }: DeferredAction): void {
+    this.ids.update((ids) => withMember(ids, id, false));
   }
 }

@@ -5,7 +5,7 @@ import { ArtistApi } from '../../../core/api/artist-api.ts';
 import { ignoreNotFound } from '../../../core/server-state/ignore-not-found.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { renderIncrementally } from '../../../core/lists/incremental-rendering.ts';
-import { DeferredMutation, HiddenRows } from '../../../core/server-state/deferred-mutation.ts';
+import { DeferredMutation } from '../../../core/server-state/deferred-mutation.ts';
 import { ServerResource } from '../../../core/server-state/server-resource.ts';
 import { AuthService } from '../../../core/session/auth.ts';
 import { DEFAULT_TIME_ZONE } from '../../../domain/dates/day-keys.ts';
@@ -51,9 +51,8 @@ export class ArtistWaitlistPage {
 
   protected readonly list = new ServerResource(() => this.api.waitlist());
   private readonly profile = new ServerResource(() => this.api.profile());
-  private readonly gone = new HiddenRows();
   private readonly drawn = renderIncrementally(() =>
-    (this.list.value() ?? []).filter(({ id }) => !this.gone.has(id)),
+    (this.list.value() ?? []).filter(({ id }) => !this.removal.has(id)),
   );
   protected readonly rows = computed(() =>
     this.drawn().map((entry) => waitlistRow(entry, this.profile.value()?.timezone || DEFAULT_TIME_ZONE)),
@@ -70,19 +69,18 @@ export class ArtistWaitlistPage {
     const name = waitlistName(entry);
     this.failure.set(null);
     this.removal.hold({
+      id,
       label: translate('{name} non è più in lista', { name }),
       request: () =>
         this.api.removeWaitlistEntry(id).pipe(
           ignoreNotFound(),
           tap(() => this.list.update((entries) => entries.filter((other) => other.id !== id))),
         ),
-      undo: () => this.gone.show(id),
       task: msg('togliere {name} dalla lista d’attesa'),
       fallback: msg('Non ho tolto {name} dalla lista: è ancora qui. Riprova.'),
       values: { name },
       failed: (reason) => this.failure.set(reason),
     });
-    this.gone.hide(id);
     // Reload the list now, because that also renews the session. The removal may be sent while the page
     // closes, when there is no time to renew it.
     this.list.refresh();

@@ -3,7 +3,7 @@ import { catchError, of, tap, throwError } from 'rxjs';
 import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { httpStatus } from '../../../core/http/http.ts';
-import { DeferredMutation, HiddenRows } from '../../../core/server-state/deferred-mutation.ts';
+import { DeferredMutation } from '../../../core/server-state/deferred-mutation.ts';
 import { ignoreNotFound } from '../../../core/server-state/ignore-not-found.ts';
 import { OptimisticUpdates } from '../../../core/server-state/optimistic-updates.ts';
 import { ServerResource } from '../../../core/server-state/server-resource.ts';
@@ -37,12 +37,10 @@ export class AlertRules {
   readonly deletion = new DeferredMutation();
   readonly error = signal<RuleError | null>(null);
   private readonly switches = new OptimisticUpdates<AlertRule>();
-  private readonly hidden = new HiddenRows();
-  private heldBack?: string;
 
   readonly shown = computed(() =>
     (this.list.value() ?? [])
-      .filter(({ id }) => !this.hidden.has(id))
+      .filter(({ id }) => !this.deletion.has(id))
       .map((rule) => this.switches.of(rule.id) ?? rule),
   );
 
@@ -78,6 +76,7 @@ export class AlertRules {
     const { id } = rule;
     const link = { ...this.link() };
     this.deletion.hold({
+      id,
       label:
         rule.kind === 'WAITLIST'
           ? translate('Non sei più nella lista di {name}', { name: rule.artist?.displayName ?? '' })
@@ -87,15 +86,12 @@ export class AlertRules {
           ignoreNotFound(),
           tap(() => this.drop(id)),
         ),
-      undo: () => this.hidden.show(id),
       task: msg('eliminare l’avviso «{title}»'),
       values: { title: ruleTitle(rule) },
       fallback: msg('L’avviso non si è eliminato: è ancora qui. Riprova.'),
       failed: (text) => this.error.set({ text, retry: () => this.remove(rule) }),
     });
-    this.heldBack = id;
     this.error.set(null);
-    this.hidden.hide(id);
     // Reload the list now, because that also renews the session. The deletion may be sent while the page
     // closes, when there is no time to renew it.
     this.list.refresh();
@@ -103,7 +99,7 @@ export class AlertRules {
 
   /** Adds a new alert, or one that existed before and has been turned on again. */
   add(rule: AlertRule): void {
-    if (this.deletion.pending() && this.heldBack === rule.id) this.deletion.undo();
+    if (this.deletion.pending()?.id === rule.id) this.deletion.undo();
     if (this.list.value()) this.put(rule);
     else this.list.load();
   }

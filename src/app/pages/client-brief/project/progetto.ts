@@ -131,8 +131,6 @@ export class ProgettoPage {
     this.suggestHost() ? this.api.suggestions(this.token(), 3) : null,
   );
 
-  /** Ids of replies that are shown as withdrawn, although the server may not know it yet. */
-  private readonly withdrawn = signal<readonly string[]>([]);
   protected readonly withdrawal = new DeferredMutation();
   private readonly refusal = signal<(() => string) | null>(null);
   /** Why a withdrawal failed. */
@@ -152,7 +150,7 @@ export class ProgettoPage {
   protected readonly replies = computed(() =>
     sortReplies(
       (this.detail.value()?.replies ?? []).map((reply) =>
-        this.withdrawn().includes(reply.submissionId) ? { ...reply, state: 'WITHDRAWN' } : reply,
+        this.withdrawal.has(reply.submissionId) ? { ...reply, state: 'WITHDRAWN' } : reply,
       ),
     ),
   );
@@ -220,8 +218,7 @@ export class ProgettoPage {
       if (this.choosing() && !this.proposalReply()) this.choosing.set(false);
     });
     effect(() => {
-      // Earlier withdrawals have already been sent.
-      const held = this.withdrawn().at(-1);
+      const held = this.withdrawal.pending()?.id;
       const isTooLate = (this.detail.value()?.replies ?? []).some(
         ({ submissionId, state }) => submissionId === held && !canWithdraw(state),
       );
@@ -356,8 +353,8 @@ export class ProgettoPage {
     this.refusal.set(null);
     const name = artist.displayName;
     this.withdrawal.hold({
+      id: submissionId,
       label: label ?? withdrawUndoLabel(reply),
-      undo: () => this.showWithdrawn(submissionId, false),
       request: () =>
         this.api.withdraw(this.token(), artist.slug).pipe(tap((withdrawn) => this.replace(withdrawn))),
       ...(reply.state === 'WAITING' ? RETRACT : WITHDRAW),
@@ -367,7 +364,6 @@ export class ProgettoPage {
         this.detail.refresh();
       },
     });
-    this.showWithdrawn(submissionId, true);
     this.detail.refresh();
   }
 
@@ -375,13 +371,6 @@ export class ProgettoPage {
   protected withdrawRequest(reply: Reply): void {
     const flash = this.flash();
     this.withdraw(reply, flash ? flashWithdrawnText(flash.title) : undefined);
-  }
-
-  private showWithdrawn(submissionId: string, isWithdrawn: boolean): void {
-    this.withdrawn.update((ids) => [
-      ...ids.filter((id) => id !== submissionId),
-      ...(isWithdrawn ? [submissionId] : []),
-    ]);
   }
 
   private replace(reply: Reply): void {

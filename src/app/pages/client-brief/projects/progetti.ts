@@ -4,7 +4,7 @@ import { defer, firstValueFrom } from 'rxjs';
 import type { Project } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
-import { DeferredMutation, HiddenRows } from '../../../core/server-state/deferred-mutation.ts';
+import { DeferredMutation } from '../../../core/server-state/deferred-mutation.ts';
 import { httpStatus } from '../../../core/http/http.ts';
 import { renderIncrementally } from '../../../core/lists/incremental-rendering.ts';
 import { pollWhileVisible } from '../../../core/server-state/polling.ts';
@@ -60,9 +60,8 @@ export class ProgettiPage {
     msg('Non siamo riusciti a caricare i tuoi progetti. Controlla la connessione e riprova.'),
     inject(ResponseCache).of('projects'),
   );
-  private readonly hidden = new HiddenRows();
   protected readonly cards = computed(() =>
-    withoutDeleted(projectCards(this.projects.value() ?? []), this.hidden),
+    withoutDeleted(projectCards(this.projects.value() ?? []), this.deletion),
   );
 
   protected readonly renderedCards = renderIncrementally(this.cards);
@@ -113,9 +112,9 @@ export class ProgettiPage {
     const { token, title } = card;
     if (this.taking.what() === token) return;
     this.deletion.hold({
+      id: token,
       label: draftDeletedText(title),
       request: () => this.deleteNow(token),
-      undo: () => this.hidden.show(token),
       task: msg('eliminare la bozza «{title}»'),
       values: { title },
       fallback: DRAFT_DELETE_FAILED_TEXT,
@@ -132,7 +131,6 @@ export class ProgettiPage {
       },
     });
     this.cardError.set(null);
-    this.hidden.hide(token);
     // Refresh now, because that also renews the session. If the page is closed before the deletion is sent,
     // there is no time left to renew it.
     this.projects.refresh();
