@@ -5,6 +5,7 @@ import { signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { Router, provideRouter } from '@angular/router';
 import { expect, it, vi } from 'vitest';
+import { BackNavigationService } from './back-navigation.ts';
 import { InPageHistory } from './in-page-history.ts';
 import { SheetRegistry } from './sheet-registry.ts';
 import { stepCount } from './step-count.ts';
@@ -53,6 +54,18 @@ it('closes a sheet and ends a selection before "back" leaves the page', async ()
   close();
   await go('back');
   await vi.waitFor(() => expect(location.path()).toBe('/list'));
+});
+
+it('ends a selection when the back button of the app header is pressed', () => {
+  TestBed.configureTestingModule({ providers: [provideRouter([])] });
+  const back = TestBed.inject(BackNavigationService);
+  const selecting = signal(true);
+  const mode = { isOn: selecting, end: () => selecting.set(false) };
+  TestBed.runInInjectionContext(() => new InPageHistory({ mode }));
+  TestBed.tick();
+  expect([back.back(), selecting()]).toEqual([true, false]);
+  TestBed.tick();
+  expect(back.back()).toBe(false);
 });
 
 it('keeps counting a page’s history entries when the page stores filters in its URL', async () => {

@@ -1,5 +1,6 @@
 import { Location } from '@angular/common';
 import { Injector, afterNextRender, effect, inject, untracked } from '@angular/core';
+import { BackNavigationService } from './back-navigation.ts';
 import { SheetRegistry } from './sheet-registry.ts';
 import { stepCount } from './step-count.ts';
 import { StepHistory } from './step-history.ts';
@@ -46,6 +47,15 @@ export class InPageHistory {
         if (isOver()) untracked(() => this.push(this.steps.current()));
       });
     }
+    // The back buttons of the app header and of Android skip the history entries of the page.
+    const back = inject(BackNavigationService);
+    const endMode = () => {
+      mode.end();
+      return true;
+    };
+    effect((onCleanup) => {
+      if (mode.isOn()) onCleanup(back.register(endMode));
+    });
   }
 
   /** Runs `change`, which moves to another step, and lets "back" undo it. */

@@ -13,7 +13,6 @@ import {
 import { takeUntilDestroyed, toObservable, toSignal } from '@angular/core/rxjs-interop';
 import { EMPTY, catchError, first, map, of, switchMap } from 'rxjs';
 import { ArtistApi } from '../../core/api/artist-api.ts';
-import { BackNavigationService } from '../../core/navigation/back-navigation.ts';
 import { pollWhileVisible } from '../../core/server-state/polling.ts';
 import { STORAGE_KEYS, StorageService } from '../../core/device/storage.ts';
 import { InPageHistory } from '../../core/navigation/in-page-history.ts';
@@ -104,7 +103,6 @@ export class ArtistCalendarPage {
   readonly appuntamento = input<string>();
 
   private readonly api = inject(ArtistApi);
-  private readonly back = inject(BackNavigationService);
   private readonly storage = inject(StorageService);
   private readonly time = inject(CalendarTime);
   private readonly items = inject(CalendarItems);
@@ -157,9 +155,6 @@ export class ArtistCalendarPage {
     const { moves } = this;
     const isMoving = computed(() => moves.moveMode() !== null);
     new InPageHistory({ mode: { isOn: isMoving, end: () => moves.cancelMoveMode() } });
-    effect((onCleanup) => {
-      if (isMoving()) onCleanup(untracked(() => this.back.register(() => this.leaveMoveMode())));
-    });
     pollWhileVisible(() => this.data.reload());
     effect(() => this.selection.follow({ giorno: this.giorno(), vista: this.vista() }));
     const asked = linkedSignal(() => this.appuntamento());
@@ -207,10 +202,5 @@ export class ArtistCalendarPage {
     this.storage.set(TIP_KEY, '1');
     // The button disappears with the tip, so move the focus to the calendar's heading.
     this.title().nativeElement.focus({ preventScroll: true });
-  }
-
-  private leaveMoveMode(): boolean {
-    this.moves.cancelMoveMode();
-    return true;
   }
 }

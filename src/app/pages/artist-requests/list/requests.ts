@@ -198,10 +198,6 @@ export class ArtistRequestsPage {
       this.rows();
       untracked(() => this.selection.keepListed());
     });
-    effect((onCleanup) => {
-      if (!this.selection.isOpen()) return;
-      onCleanup(untracked(() => this.back.register(() => this.leaveSelection())));
-    });
   }
 
   protected label({ id, label }: RequestTabRow): string {
@@ -261,11 +257,6 @@ export class ArtistRequestsPage {
   protected cancelSelection(): void {
     this.endSelection();
     this.selectButton()?.nativeElement.focus();
-  }
-
-  private leaveSelection(): boolean {
-    this.endSelection();
-    return true;
   }
 
   // Bulk actions
