@@ -18,7 +18,7 @@ import {
 } from './navigation/access-rules.ts';
 import { PlatformService } from './device/platform.ts';
 import { RETURN_PARAM, returnParamOf } from './session/return-paths.ts';
-import type { ClientAccess, RouteData } from './navigation/route-data.ts';
+import type { RouteData } from './navigation/route-data.ts';
 import { pathOf } from './navigation/route-meta.ts';
 import { AuthService } from './session/auth.ts';
 import { projectTokens } from './session/project-tokens.ts';
@@ -97,7 +97,7 @@ export const clientAreaGuard: CanActivateChildFn = async (route, state) => {
   if (extras && hasKey) {
     extras.state = { ...extras.state, [OPENER_KEY]: visitor?.id ?? auth.person() };
   }
-  const isOpen = opensWithoutAccount(dataOf(route).access, route, storage);
+  const isOpen = opensWithoutAccount(route, storage);
   const user = isOpen ? visitor : await auth.findAccount();
   if (user?.artistSlug && !opensToArtists(route)) {
     return dataOf(route).screen === 'brief' ? wrongAccount(router, state) : router.parseUrl('/artista');
@@ -177,12 +177,9 @@ export function redirectWhenSessionEnds(): void {
   });
 }
 
-function opensWithoutAccount(
-  access: ClientAccess = 'anon',
-  route: ActivatedRouteSnapshot,
-  storage: StorageService,
-): boolean {
-  switch (access) {
+function opensWithoutAccount(route: ActivatedRouteSnapshot, storage: StorageService): boolean {
+  switch (dataOf(route).access) {
+    case undefined:
     case 'anon':
     case 'token':
       return true;

@@ -4,23 +4,11 @@ import { projectTokens } from '../session/project-tokens.ts';
 import type { StudioGate } from './route-data.ts';
 import { pathOf } from './route-meta.ts';
 
-/** The permission that each gate requires. `hub` is open to every member. */
-const GATE_PERMISSIONS: Readonly<Record<Exclude<StudioGate, 'hub'>, keyof StudioPermissions>> = {
-  requests: 'requests',
-  calendar: 'calendar',
-  team: 'team',
-  stations: 'stations',
-  guests: 'guests',
-  banco: 'banco',
-  consensi: 'consents',
-  profile: 'profile',
-  settings: 'settings',
-};
-
+/** Every member may pass the gate `hub`. The others have the name of the required permission, except for `consensi`. */
 export function gateAllows(permissions: StudioPermissions | null | undefined, gate?: StudioGate): boolean {
   if (!gate) return true;
   if (!permissions) return false;
-  return gate === 'hub' || permissions[GATE_PERMISSIONS[gate]] === true;
+  return gate === 'hub' || permissions[gate === 'consensi' ? 'consents' : gate] === true;
 }
 
 /**
