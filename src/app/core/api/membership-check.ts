@@ -2,7 +2,7 @@ import { inject } from '@angular/core';
 import { Router } from '@angular/router';
 import { translate } from '../../domain/translate.ts';
 import { GlobalErrors } from '../frame/global-errors.ts';
-import { httpStatus } from '../http/http.ts';
+import { isMissingError } from '../http/http.ts';
 import { AuthService } from '../session/auth.ts';
 
 /**
@@ -24,8 +24,8 @@ export function membershipCheck(): (error: unknown) => void {
       globalErrors.show(() => translate('Non fai più parte del team di {studio}.', { studio }), null);
   };
   return (error) => {
-    const [status, id] = [httpStatus(error), openStudio()];
-    if (looking || !id || (status !== 403 && status !== 404)) return;
+    const id = openStudio();
+    if (looking || !id || !isMissingError(error)) return;
     looking = true;
     void lookAgain(id).finally(() => (looking = false));
   };

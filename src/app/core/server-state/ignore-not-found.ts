@@ -1,9 +1,7 @@
-import { type MonoTypeOperatorFunction, catchError, of, throwError } from 'rxjs';
+import { type OperatorFunction, catchError, of, throwError } from 'rxjs';
 import { httpStatus } from '../http/http.ts';
 
-/** Treats a 404 on deletion as success, because the record is already gone. */
-export function ignoreNotFound(): MonoTypeOperatorFunction<void> {
-  return catchError((error: unknown) =>
-    httpStatus(error) === 404 ? of(undefined) : throwError(() => error),
-  );
+/** Turns a 404 into null, because the record is gone. After a deletion, that is a success. */
+export function ignoreNotFound<T>(): OperatorFunction<T, T | null> {
+  return catchError((error: unknown) => (httpStatus(error) === 404 ? of(null) : throwError(() => error)));
 }

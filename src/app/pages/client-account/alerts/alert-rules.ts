@@ -1,5 +1,5 @@
 import { computed, inject, signal } from '@angular/core';
-import { catchError, of, tap, throwError } from 'rxjs';
+import { tap } from 'rxjs';
 import type { AlertRule } from '../../../../../contract/discovery.ts';
 import { DiscoverApi } from '../../../core/api/discover-api.ts';
 import { httpStatus } from '../../../core/http/http.ts';
@@ -56,11 +56,9 @@ export class AlertRules {
     const fallback = active
       ? msg('L’avviso non si è riattivato. Riprova.')
       : msg('L’avviso non è andato in pausa. Riprova.');
-    // Turn a 404 into null: the alert was deleted on another device.
-    const request = this.api
-      .setAlertActive(id, active, { ...this.link() })
-      .pipe(catchError((error) => (httpStatus(error) === 404 ? of(null) : throwError(() => error))));
+    const request = this.api.setAlertActive(id, active, { ...this.link() }).pipe(ignoreNotFound());
     this.switches.send(id, withActive(rule, active, Date.now()), request, {
+      // The alert may have been deleted on another device.
       stored: (stored) => (stored ? this.put(stored) : this.drop(id)),
       task: active ? msg('riattivare l’avviso «{title}»') : msg('mettere in pausa l’avviso «{title}»'),
       values: { title: ruleTitle(rule) },

@@ -10,12 +10,13 @@ import {
   untracked,
 } from '@angular/core';
 import { ActivatedRoute, Router, RouterLink } from '@angular/router';
-import { catchError, of, tap, throwError } from 'rxjs';
+import { tap } from 'rxjs';
 import type { LeftDeposit, ProjectDetail, Reply } from '../../../../../contract/projects.ts';
 import { ProjectsApi } from '../../../core/api/projects-api.ts';
 import { BackNavigationService } from '../../../core/navigation/back-navigation.ts';
 import { DeferredMutation } from '../../../core/server-state/deferred-mutation.ts';
-import { errorCode, httpStatus } from '../../../core/http/http.ts';
+import { errorCode } from '../../../core/http/http.ts';
+import { ignoreNotFound } from '../../../core/server-state/ignore-not-found.ts';
 import { pollWhileVisible } from '../../../core/server-state/polling.ts';
 import { GlobalErrors } from '../../../core/frame/global-errors.ts';
 import { ServerResource } from '../../../core/server-state/server-resource.ts';
@@ -121,7 +122,7 @@ export class ProgettoPage {
           if (project.status === 'DRAFT') this.openDraft();
           else void this.claim.noteOpened(project);
         }),
-        catchError((error) => (httpStatus(error) === 404 ? of(null) : throwError(() => error))),
+        ignoreNotFound(),
       ),
     msg('Non siamo riusciti a caricare il progetto. Controlla la connessione e riprova.'),
   );
