@@ -34,15 +34,6 @@ import { PullIndicator } from '../pull-to-refresh/pull-indicator.ts';
 import { SiteFooter } from './site-footer.ts';
 import { type SiteCta, SiteHeader } from './site-header.ts';
 
-/** Section of the site's header to highlight, by screen. */
-const SITE_SECTIONS: Readonly<Record<string, string>> = {
-  artisti: 'artisti',
-  artista: 'artisti',
-  funzioni: 'funzioni',
-  'per-artisti': 'per-artisti',
-  scarica: 'scarica',
-};
-
 /** Screens that show the site's footer on phones too. */
 const PHONE_FOOTER_SCREENS = new Set(['artisti', 'artista', 'studio-pub']);
 
@@ -100,7 +91,8 @@ export class AppFrame {
     () => this.tabs() && this.meta().back === undefined && this.screen() !== 'brief',
   );
   private readonly isPreReg = computed(() => this.screen() === 'preregistrazione');
-  protected readonly section = computed<string | undefined>(() => SITE_SECTIONS[this.screen()]);
+  /** Key of the link to highlight in the site's header. */
+  protected readonly section = computed(() => (this.screen() === 'artista' ? 'artisti' : this.screen()));
   protected readonly headerOnPhone = computed(() => this.meta().footer === true && !this.platform.isNative());
   protected readonly footerOnPhone = computed(
     () => this.meta().footer === true || PHONE_FOOTER_SCREENS.has(this.screen()),

@@ -14,7 +14,7 @@ import type { NavEntry, NavGroup } from '../navigation/navigation-model.ts';
         <vl-logo width="76" />
       </a>
       @for (block of blocks(); track $index) {
-        <div class="block" [class.is-foot]="block.isFoot">
+        <div class="block" [class.is-foot]="block.items === bottom()">
           @if (block.caption) {
             <p class="caption">{{ block.caption }}</p>
           }
@@ -43,11 +43,7 @@ export class Rail {
   readonly homeLink = input('/');
   readonly label = input<string>();
 
-  protected readonly blocks = computed(() => {
-    const foot: NavGroup[] = this.bottom().length > 0 ? [{ items: this.bottom() }] : [];
-    return [
-      ...this.groups().map((group) => ({ ...group, isFoot: false })),
-      ...foot.map((group) => ({ ...group, isFoot: true })),
-    ];
-  });
+  protected readonly blocks = computed((): readonly NavGroup[] =>
+    this.bottom().length ? [...this.groups(), { items: this.bottom() }] : this.groups(),
+  );
 }
