@@ -1,13 +1,7 @@
 import { HttpContext, HttpContextToken, HttpErrorResponse, HttpParams } from '@angular/common/http';
 import type { ErrorHandler } from '@angular/core';
 import { type MonoTypeOperatorFunction, throwError, timeout } from 'rxjs';
-import type {
-  ApiError,
-  BookingConflict,
-  CalendarConflict,
-  ErrorCode,
-  MissingItem,
-} from '../../../../contract/shared.ts';
+import type { ApiError, BookingConflict, CalendarConflict, ErrorCode } from '../../../../contract/shared.ts';
 import { type MessageParams, currentLocale, msg, translate } from '../../domain/translate.ts';
 
 // Requests
@@ -59,7 +53,6 @@ export function responseTimeout<T>(ms: number): MonoTypeOperatorFunction<T> {
 /** Error when an artist's appointment or proposal clashes with something in the calendar, named by `conflict`. */
 export type CalendarConflictError = Omit<ApiError, 'conflict'> & { conflict: CalendarConflict | null };
 export type StudioConflictsError = ApiError & { conflicts: BookingConflict[] };
-export type BriefIncompleteError = ApiError & { missing?: MissingItem[] };
 
 /** Returns 0 if there was no response, and null if the error isn't an HTTP error. */
 export function httpStatus(error: unknown): number | null {
@@ -117,7 +110,7 @@ export function studioConflictsError(error: unknown): StudioConflictsError | nul
     : null;
 }
 
-export function briefIncompleteError(error: unknown): BriefIncompleteError | null {
+export function briefIncompleteError(error: unknown): ApiError | null {
   const body = errorBody(error);
   return body?.code === 'BRIEF_INCOMPLETE' ? body : null;
 }

@@ -9,12 +9,9 @@ import { PlatformService } from '../device/platform.ts';
 @Injectable({ providedIn: 'root' })
 export class UnloadQueue {
   private readonly unsent = new Set<() => void>();
-  private isSending = false;
 
   /** True while the page is closing: requests need `keepalive`, and their responses may never arrive. */
-  get isClosing(): boolean {
-    return this.isSending;
-  }
+  isClosing = false;
 
   constructor() {
     const document = inject(DOCUMENT);
@@ -36,9 +33,9 @@ export class UnloadQueue {
   }
 
   private sendAll(): void {
-    this.isSending = true;
+    this.isClosing = true;
     for (const send of [...this.unsent]) send();
-    this.isSending = false;
+    this.isClosing = false;
   }
 }
 
