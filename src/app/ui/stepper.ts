@@ -2,12 +2,11 @@ import { Component, computed, input, model } from '@angular/core';
 import { translate } from '../domain/translate.ts';
 import { IconButton } from './icon-button.ts';
 import { numberOr } from './input-values.ts';
-import { Tr } from './tr.ts';
 
 /** Changes a number in fixed steps. The default texts are those for a deposit in whole euros. */
 @Component({
   selector: 'vl-stepper',
-  imports: [IconButton, Tr],
+  imports: [IconButton],
   template: `
     <div class="what">
       <ng-content />
@@ -17,16 +16,10 @@ import { Tr } from './tr.ts';
       type="button"
       vl-icon-button="stepper"
       glyph="−"
-      [label]="decLabel() ?? ('Diminuisci' | tr)"
+      [label]="decLabel()"
       (click)="press(-1)"
     ></button>
-    <button
-      type="button"
-      vl-icon-button="stepper"
-      glyph="+"
-      [label]="incLabel() ?? ('Aumenta' | tr)"
-      (click)="press(1)"
-    ></button>
+    <button type="button" vl-icon-button="stepper" [label]="incLabel()" (click)="press(1)"></button>
   `,
   styles: `
     @layer vl-ui {
