@@ -6,7 +6,7 @@ import { busyTimes, calendarEntries, unavailablePeriods, workingHours } from '..
 import { stations, studioGuests, studioHours, studioMembers, studios } from '../database/schema/studios.ts';
 import { openTestDatabase } from '../testing.ts';
 import { inDays, newArtist } from '../testing/submissions.ts';
-import { clashes, firstFree, freeTime, isCalendarFull } from './availability.ts';
+import { clashes, firstFree, freeTime, isCalendarFull, workTime } from './availability.ts';
 import { readStudio, studioClashes } from './studio-times.ts';
 
 const { db } = await openTestDatabase();
@@ -61,8 +61,8 @@ describe('a person’s calendar', () => {
 
     await db.update(artistSettings).set({ maxPerDay: 1 }).where(eq(artistSettings.artistId, id));
     const span = { start: Date.parse(inDays(2, 0)), end: Date.parse(inDays(5, 0)) };
-    const free = await freeTime(db, [userId], span, { minutes: 60 });
-    expect(free.get(userId)?.map(({ start }) => instantOf(start))).toEqual([inDays(4, 10)]);
+    const free = await freeTime(db, userId, span, 60);
+    expect(free.map(({ start }) => instantOf(start))).toEqual([inDays(4, 10)]);
   });
 });
 
@@ -158,8 +158,8 @@ describe('a studio', () => {
     const { studioId, personId } = await newGuest();
     const span = { start: Date.parse(inDays(4, 0)), end: Date.parse(inDays(9, 0)) };
     const studio = await readStudio(db, studioId);
-    const free = await freeTime(db, [personId], span, { minutes: 60, studio });
-    expect(free.get(personId)?.map(({ start, end }) => [instantOf(start), instantOf(end)])).toEqual([
+    const times = await workTime(db, [personId], span, 60, studio);
+    expect(times.get(personId)?.free.map(({ start, end }) => [instantOf(start), instantOf(end)])).toEqual([
       [inDays(5, 14), inDays(5, 16)],
       [inDays(5, 18), inDays(5, 20)],
       [inDays(6, 14), inDays(6, 20)],

@@ -72,22 +72,11 @@ export async function stillFree<T extends Pick<PlannedTime, 'personId' | 'starts
   );
 }
 
-interface FreeTimeOptions {
-  /** Minimum length of a free stretch. */
-  readonly minutes: number;
-  /** Limits the search to times at which the people can work in this studio. */
-  readonly studio?: StudioTimes;
-}
-
-/** The free stretches within each person's working hours, from now on, in chronological order. */
-export async function freeTime(
-  db: Database,
-  personIds: readonly string[],
-  span: Span,
-  options: FreeTimeOptions,
-): Promise<Map<string, Span[]>> {
-  const times = await workTime(db, personIds, span, options);
-  return new Map([...times].map(([personId, { free }]) => [personId, free]));
+/**
+ * The free stretches of at least `minutes` within a person's working hours, from now on, in chronological order.
+ */
+export async function freeTime(db: Database, personId: string, span: Span, minutes: number): Promise<Span[]> {
+  return (await workTime(db, [personId], span, minutes)).get(personId)?.free ?? [];
 }
 
 interface WorkTime {
@@ -96,12 +85,16 @@ interface WorkTime {
   readonly longestDay: number;
 }
 
-/** Like `freeTime`, with how long each person could work on an empty day. */
+/**
+ * Like `freeTime`, for several people, with how long each could work on an empty day. With `studio`, only includes
+ * times at which they can work there.
+ */
 export async function workTime(
   db: Database,
   personIds: readonly string[],
   span: Span,
-  { minutes, studio }: FreeTimeOptions,
+  minutes: number,
+  studio?: StudioTimes,
 ): Promise<Map<string, WorkTime>> {
   const calendars = await readCalendars(db, personIds, withNeighbours(span));
   const times = new Map<string, WorkTime>();

@@ -166,8 +166,7 @@ export async function keepCalendar(tx: Database, artist: Owner): Promise<void> {
   const roomFor = async (hours: number, inDays: number) => {
     const from = Date.parse(onDay(inDays, 0));
     const span = { start: from, end: from + 14 * DAY };
-    const free = await freeTime(tx, [artist.userId], span, { minutes: hours * 60 });
-    const [first] = free.get(artist.userId) ?? [];
+    const [first] = await freeTime(tx, artist.userId, span, hours * 60);
     return { startsAt: instantOf(first.start), durationMin: hours * 60 };
   };
   const enter = async (clientName: string, hours: number, inDays: number, notes?: string) => {

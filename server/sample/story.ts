@@ -49,11 +49,9 @@ export const proposes =
     const durationMin = hours * 60;
     const from = Date.parse(onDay(inDays, 0));
     const span = { start: from, end: from + 40 * DAY };
-    const free = await freeTime(tx, [artist.userId], span, { minutes: durationMin });
+    const free = await freeTime(tx, artist.userId, span, durationMin);
     const days = new Map(
-      free
-        .get(artist.userId)
-        ?.map(({ start }) => [new Date(start).toDateString(), new Date(start).toISOString()]),
+      free.map(({ start }) => [new Date(start).toDateString(), new Date(start).toISOString()]),
     );
     const slots = [...days.values()].slice(0, dates).map((startsAt) => ({ startsAt, durationMin }));
     await propose(tx, artist, id, {

@@ -49,7 +49,7 @@ export async function emptyGuestDays(
   const settled = new Set(
     [...appointments, ...published].map(({ startsAt }) => toDateKey(timezone, startsAt)),
   );
-  const free = (await freeTime(db, [userId], span, { minutes: MIN_GAP_MINUTES })).get(userId) ?? [];
+  const free = await freeTime(db, userId, span, MIN_GAP_MINUTES);
   const isFree = (day: Span) => free.some((stretch) => overlap(stretch, day));
   return daysOf(timezone, span).flatMap((day) => {
     const stay = stays.find((each) => overlap(each, day));

@@ -37,7 +37,7 @@ export async function readRange(
     readUnavailable(db, userId, days),
     readStays(db, id, span),
     publishedSlots(db, id, span),
-    freeTime(db, [userId], span, { minutes: SHORTEST_FREE }).then((found) => found.get(userId) ?? []),
+    freeTime(db, userId, span, SHORTEST_FREE),
   ]);
   if (!calendar) throw new HttpError('NOT_FOUND');
 

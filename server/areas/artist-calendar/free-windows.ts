@@ -50,17 +50,16 @@ export async function freeWindows(
   const visitEnd = client ? await nextVisitEnd(db, id, client) : 0;
   const ahead = { start: now, end: Math.max(now + AHEAD, visitEnd) };
   const [free, offered] = await Promise.all([
-    freeTime(db, [userId], ahead, { minutes: durationMin }),
+    freeTime(db, userId, ahead, durationMin),
     submissionId ? readOtherOffers(db, id, submissionId) : [],
   ]);
-  const own = free.get(userId) ?? [];
   const studio = client?.studioId ? await readStudio(db, client.studioId) : null;
   const stretches = studio
-    ? intersect(own, openHoursOrAllDay(studio, daysOf(studio.zone, ahead))).filter(
+    ? intersect(free, openHoursOrAllDay(studio, daysOf(studio.zone, ahead))).filter(
         (stretch) =>
           stretch.end - stretch.start >= durationMin * MINUTE && !isAbsent(studio, userId, stretch),
       )
-    : own;
+    : free;
   const context = { durationMin, timezone, preference: client, now };
   const all = stretches.map((stretch): FreeWindow => {
     const window = toWindow(stretch, context);

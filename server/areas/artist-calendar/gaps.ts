@@ -24,7 +24,7 @@ export async function findGaps(
 ): Promise<CalendarGap[]> {
   const { userId, timezone } = artist;
   const span = spanOfDays(timezone, from, days);
-  const free = (await freeTime(db, [userId], span, { minutes: MIN_GAP_MINUTES })).get(userId) ?? [];
+  const free = await freeTime(db, userId, span, MIN_GAP_MINUTES);
   const requests = free.length ? await readGapCandidates(db, artist) : [];
   const cities = await citiesOf(
     db,

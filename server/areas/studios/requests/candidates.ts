@@ -94,7 +94,8 @@ export async function readAssignableMembers(db: Database, studio: StudioTimes): 
     db,
     members.flatMap(({ userId }) => userId ?? []),
     { start: now, end: now + AHEAD },
-    { minutes: MIN_MINUTES, studio },
+    MIN_MINUTES,
+    studio,
   );
   return {
     zone,
