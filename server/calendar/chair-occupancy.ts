@@ -11,12 +11,11 @@ import { spanOf, type Span } from './spans.ts';
 
 /** Returns the studio's stations in order, including inactive ones. */
 export function stationsOf(db: Database, studioId: string) {
-  const { id, name, active, position } = stations;
   return db
-    .select({ id, name, active, position })
+    .select()
     .from(stations)
     .where(eq(stations.studioId, studioId))
-    .orderBy(position, name);
+    .orderBy(stations.position, stations.name);
 }
 
 export interface Occupancy extends Span {

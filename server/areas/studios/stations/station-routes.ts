@@ -1,4 +1,3 @@
-import { eq } from 'drizzle-orm';
 import { Type } from 'typebox';
 import {
   NewStationBody,
@@ -10,7 +9,6 @@ import {
 import { StudioParams } from '../../../../contract/studios.ts';
 import { allow } from '../../../auth/access.ts';
 import { NO_CONTENT, type RoutePlugin } from '../../../base/services.ts';
-import { stations } from '../../../database/schema/studios.ts';
 import { addStation, changeStation, readStations, removeStation } from './stations.ts';
 
 /** The stations of a studio. Members who plan guest stays can read them too. */
@@ -25,7 +23,7 @@ export const stationRoutes: RoutePlugin = async (app, { db }) => {
         response: { 200: Type.Array(Station) },
       },
     },
-    async ({ member, query }) => readStations(db, member.studioId, { day: query.giorno }),
+    async ({ member, query }) => readStations(db, member.studioId, query.giorno),
   );
 
   app.post(
@@ -46,7 +44,7 @@ export const stationRoutes: RoutePlugin = async (app, { db }) => {
     async ({ member, params, body }) => {
       const { stationId } = params;
       await changeStation(db, member.studioId, stationId, body);
-      const [station] = await readStations(db, member.studioId, { where: eq(stations.id, stationId) });
+      const [station] = (await readStations(db, member.studioId)).filter(({ id }) => id === stationId);
       return station;
     },
   );

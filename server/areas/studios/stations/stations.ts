@@ -1,4 +1,4 @@
-import { and, eq, ne, type SQL } from 'drizzle-orm';
+import { and, eq, ne } from 'drizzle-orm';
 import type { DateKey } from '../../../../contract/shared.ts';
 import type { Station, StationPatch } from '../../../../contract/studio-team.ts';
 import { HttpError, violatedConstraint } from '../../../base/errors.ts';
@@ -17,16 +17,8 @@ export const whereStation = (studioId: string, id: string) =>
   and(eq(stations.studioId, studioId), eq(stations.id, id));
 
 /** Returns the studio's stations in order, with their state on `day`. The default is today. */
-export async function readStations(
-  db: Database,
-  studioId: string,
-  { day, where }: { day?: DateKey; where?: SQL } = {},
-): Promise<Station[]> {
-  const rows = await db
-    .select()
-    .from(stations)
-    .where(and(eq(stations.studioId, studioId), where))
-    .orderBy(stations.position, stations.name);
+export async function readStations(db: Database, studioId: string, day?: DateKey): Promise<Station[]> {
+  const rows = await stationsOf(db, studioId);
   const chairOf = await chairsOn(db, studioId, day);
   const regulars = Map.groupBy(await readRegulars(db, studioId), ({ stationId }) => stationId);
   return rows.map((station) => {

@@ -2,11 +2,12 @@ import { and, eq, gt, sql } from 'drizzle-orm';
 import type { TeamMemberDetail } from '../../../../contract/studio-team.ts';
 import type { Member } from '../../../auth/access.ts';
 import { HttpError } from '../../../base/errors.ts';
+import { stationsOf } from '../../../calendar/chair-occupancy.ts';
 import { usualStations } from '../../../calendar/usual-stations.ts';
 import { readWeek } from '../../../calendar/working-week.ts';
 import type { Database } from '../../../database/connect.ts';
 import { studioRequests } from '../../../database/schema/projects.ts';
-import { stations, studioApprovals, studioGuests, studioMembers } from '../../../database/schema/studios.ts';
+import { studioApprovals, studioGuests, studioMembers } from '../../../database/schema/studios.ts';
 import { countComing } from '../../artist-calendar/agenda.ts';
 import { isApprovalPending, whereRoleApproval } from './member-approvals.ts';
 import { isAlone, lastOwnerOf, readTeam } from './team.ts';
@@ -45,10 +46,8 @@ async function askedRole(db: Database, memberId: string): Promise<TeamMemberDeta
 }
 
 async function usualStation(db: Database, studioId: string, userId: string) {
-  const id = (await usualStations(db, studioId)).get(userId);
-  if (!id) return null;
-  const [station] = await db.select({ name: stations.name }).from(stations).where(eq(stations.id, id));
-  return station ?? null;
+  const stationId = (await usualStations(db, studioId)).get(userId);
+  return (await stationsOf(db, studioId)).find(({ id }) => id === stationId) ?? null;
 }
 
 /** The current stay, or else the next one. */
