@@ -119,18 +119,11 @@ export async function suggestionsFor(
   const isFinal = near.length > 0 || (originCitySlug !== null && radiusKm !== null);
   const ranked = (isFinal ? near : await rankGood(project)).slice(0, limit);
   const { id, slug, displayName } = artists;
-  const names = await db
-    .select({ id, slug, displayName })
-    .from(artists)
-    .where(
-      inArray(
-        id,
-        ranked.map((each) => each.id),
-      ),
-    );
+  const ids = ranked.map((match) => match.id);
+  const names = await db.select({ id, slug, displayName }).from(artists).where(isAnyOf(id, ids));
   return ranked.flatMap(({ id, next }) => {
     const artist = names.find((each) => each.id === id);
-    return artist ? [{ artist: { slug: artist.slug, displayName: artist.displayName }, next }] : [];
+    return artist ? [{ artist, next }] : [];
   });
 }
 

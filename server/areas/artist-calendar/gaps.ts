@@ -42,14 +42,7 @@ export async function findGaps(
       fitting: fitting.length,
       candidates: fitting
         .slice(0, MOST_CANDIDATES)
-        .map(({ submissionId, client, fit, zones, style, neededMinutes }) => ({
-          submissionId,
-          client,
-          fitLabel: fillingLevel(fit),
-          zones,
-          style,
-          neededMinutes,
-        })),
+        .map((request) => ({ ...request, fitLabel: fillingLevel(request.fit) })),
     };
   });
 }

@@ -37,8 +37,4 @@ export async function takePhotoDown(db: Database, studioId: string, id: string):
   await db.delete(studioPhotos).where(and(eq(studioPhotos.studioId, studioId), eq(studioPhotos.id, id)));
 }
 
-const shown = ({ id, url, position }: typeof studioPhotos.$inferSelect): StudioPhoto => ({
-  id,
-  url: publicImageUrl(url),
-  position,
-});
+const shown = (photo: typeof studioPhotos.$inferSelect) => ({ ...photo, url: publicImageUrl(photo.url) });
