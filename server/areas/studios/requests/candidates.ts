@@ -45,7 +45,7 @@ const AHEAD = 62 * DAY;
 /** The shortest session, in minutes. */
 const MIN_MINUTES = 60;
 
-interface Colleague {
+export interface AssignableMember {
   readonly memberId: string;
   readonly userId: string;
   readonly name: string;
@@ -60,13 +60,8 @@ interface Colleague {
   readonly stay: Stay | undefined;
 }
 
-/** The members who can take a studio's requests. Loaded once, and then used to rate any number of requests. */
-export interface AssignableMembers {
-  readonly zone: string;
-  readonly people: readonly Colleague[];
-}
-
-export async function readAssignableMembers(db: Database, studio: StudioTimes): Promise<AssignableMembers> {
+/** Returns the members who can take a studio's requests. Load them once, and then rate any number of requests. */
+export async function readAssignableMembers(db: Database, studio: StudioTimes): Promise<AssignableMember[]> {
   const { id: studioId, zone } = studio;
   const members = await db
     .select({
@@ -97,20 +92,17 @@ export async function readAssignableMembers(db: Database, studio: StudioTimes): 
     MIN_MINUTES,
     studio,
   );
-  return {
-    zone,
-    people: members.flatMap(({ userId, artistId, ...person }) => {
-      const time = userId && times.get(userId);
-      if (!time) return [];
-      return {
-        ...person,
-        ...time,
-        userId,
-        work: (artistId && work.get(artistId)) || null,
-        stay: studio.stays[userId]?.find(({ to }) => to >= today),
-      };
-    }),
-  };
+  return members.flatMap(({ userId, artistId, ...person }) => {
+    const time = userId && times.get(userId);
+    if (!time) return [];
+    return {
+      ...person,
+      ...time,
+      userId,
+      work: (artistId && work.get(artistId)) || null,
+      stay: studio.stays[userId]?.find(({ to }) => to >= today),
+    };
+  });
 }
 
 const RANK = { EXCELLENT: 0, GOOD: 1, LOW: 2 } as const;
@@ -131,12 +123,12 @@ export async function readCandidates(
   project: ProjectRow,
 ): Promise<AssignCandidate[]> {
   const studio = await readStudio(db, studioId);
-  const { zone, people } = await readAssignableMembers(db, studio);
+  const members = await readAssignableMembers(db, studio);
   const wish = prepareWish(project);
   const refusals = await readRefusals(db, project.id);
-  const rated = people.map((person) => {
+  const rated = members.map((person) => {
     const refusal = refusals.get(person.userId);
-    const rating = rate(project, wish, person, zone);
+    const rating = rate(project, wish, person, studio.zone);
     return refusal ? { ...rating, score: -1, fit: 'LOW' as const, checks: [refusal] } : rating;
   });
   if (studio.autoSuggestArtist) {
@@ -168,7 +160,7 @@ async function readRefusals(
 function rate(
   project: ProjectRow,
   wish: PreparedWish,
-  person: Colleague,
+  person: AssignableMember,
   zone: string,
 ): AssignCandidate & { score: number } {
   const { memberId, name, work, stay } = person;
@@ -190,7 +182,7 @@ function rate(
 }
 
 /** Rates how well a person suits the request. Returns null without an artist page. */
-function gradeOf(project: ProjectRow, wish: PreparedWish, person: Colleague) {
+function gradeOf(project: ProjectRow, wish: PreparedWish, person: AssignableMember) {
   const { books, work, free, longestDay } = person;
   if (!books || !work) return null;
   const status = booksStatus(books);
@@ -202,13 +194,13 @@ function gradeOf(project: ProjectRow, wish: PreparedWish, person: Colleague) {
 }
 
 /** Whether at least one member suits the request so well that the choice is obvious. */
-export function hasExcellentFit(project: ProjectRow, { people }: AssignableMembers): boolean {
+export function hasExcellentFit(project: ProjectRow, members: readonly AssignableMember[]): boolean {
   const wish = prepareWish(project);
-  return people.some((person) => gradeOf(project, wish, person)?.grade === 'EXCELLENT');
+  return members.some((person) => gradeOf(project, wish, person)?.grade === 'EXCELLENT');
 }
 
 /** When the person next has time in this studio. */
-function nextTime({ keepsHours, stay }: Colleague, books: Books, [slot]: readonly Span[]): NextFree {
+function nextTime({ keepsHours, stay }: AssignableMember, books: Books, [slot]: readonly Span[]): NextFree {
   const status = booksStatus(books);
   if (status !== 'OPEN') return { from: status === 'SOON' ? books.nextOpeningAt : null, isFree: false };
   if (!keepsHours && !stay) return { from: isoNow(), isFree: false };
@@ -217,7 +209,7 @@ function nextTime({ keepsHours, stay }: Colleague, books: Books, [slot]: readonl
 }
 
 function availabilityLabel(
-  { books, keepsHours, stay }: Colleague,
+  { books, keepsHours, stay }: AssignableMember,
   status: AssignCandidate['booksStatus'],
   slots: readonly Span[],
   zone: string,

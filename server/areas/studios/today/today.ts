@@ -30,7 +30,7 @@ import { publicImageUrl } from '../../../media/images.ts';
 import { wantsDate } from '../../../submissions/stages.ts';
 import { MIN_GAP_MINUTES } from '../../artist-calendar/gaps.ts';
 import { readPeople } from '../agenda/agenda.ts';
-import { hasExcellentFit, readAssignableMembers, type AssignableMembers } from '../requests/candidates.ts';
+import { hasExcellentFit, readAssignableMembers, type AssignableMember } from '../requests/candidates.ts';
 import { readUnanswered, readUnassigned } from '../requests/waiting-requests.ts';
 import { HAS_ACCEPTED, isAboutToCome } from '../team/guests.ts';
 import { freeChairs } from './free-chairs.ts';
@@ -222,7 +222,7 @@ async function spaceIn(
   const members = await readAssignableMembers(db, studio);
   const shortest = await shortestSessions(db, members);
   const fillersOf = (chair: Span) =>
-    members.people.filter(({ userId, free }) => {
+    members.filter(({ userId, free }) => {
       const length = shortest.get(userId);
       return length && intersect([chair], free).some(({ start, end }) => end - start >= length * MINUTE);
     });
@@ -237,8 +237,11 @@ async function spaceIn(
 }
 
 /** The shortest session for which each artist's clients want a date, in minutes, keyed by user id. */
-async function shortestSessions(db: Database, { people }: AssignableMembers): Promise<Map<string, number>> {
-  const longestDays = new Map(people.map(({ userId, longestDay }) => [userId, longestDay]));
+async function shortestSessions(
+  db: Database,
+  members: readonly AssignableMember[],
+): Promise<Map<string, number>> {
+  const longestDays = new Map(members.map(({ userId, longestDay }) => [userId, longestDay]));
   const rows = await db
     .select({ userId: artists.userId, sizeCm: projects.sizeCm })
     .from(submissions)
