@@ -36,16 +36,11 @@ export function artistCard(row: CardRow): ArtistCard & { booksStatus: BooksStatu
 export const BADGE = {
   ...CARD,
   city: artists.city,
-  styleSlugs: artists.styleSlugs,
-  secondaryStyleSlugs: artists.secondaryStyleSlugs,
+  styleSlugs: sql<string[]>`${ALL_STYLES}`,
 };
 
-type BadgeRow = CardRow & {
-  readonly city: string | null;
-  readonly styleSlugs: string[];
-  readonly secondaryStyleSlugs: string[];
-};
+type BadgeRow = CardRow & { readonly city: string | null; readonly styleSlugs: string[] };
 
-export function artistBadge({ city, styleSlugs, secondaryStyleSlugs, ...card }: BadgeRow): ArtistBadge {
-  return { ...artistCard(card), city, styles: stylesOf([...styleSlugs, ...secondaryStyleSlugs]) };
+export function artistBadge({ city, styleSlugs, ...card }: BadgeRow): ArtistBadge {
+  return { ...artistCard(card), city, styles: stylesOf(styleSlugs) };
 }
