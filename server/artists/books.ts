@@ -10,11 +10,7 @@ export const BOOKS = {
   nextOpeningAt: artistSettings.nextOpeningAt,
 };
 
-export interface Books {
-  readonly booksOpen: boolean;
-  readonly booksUntil: string | null;
-  readonly nextOpeningAt: string | null;
-}
+export type Books = Pick<typeof artistSettings.$inferSelect, keyof typeof BOOKS>;
 
 /**
  * Returns the status of an artist's books. They close automatically at `booksUntil`, but only the artist can

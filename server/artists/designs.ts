@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm';
 import type { FlashStatus } from '../../contract/discovery.ts';
 import { artistSettings, flashDesigns } from '../database/schema/artists.ts';
-import { areBooksOpen, BOOKS, booksStatus, type Books } from './books.ts';
+import { areBooksOpen, BOOKS, booksStatus } from './books.ts';
 
 const { status, availableUntil, heldBy, reservedUntil } = flashDesigns;
 
@@ -33,10 +33,7 @@ export const FLASH_TERMS = {
   flashWhenBooksClosed: artistSettings.flashWhenBooksClosed,
 };
 
-interface FlashTerms extends Books {
-  readonly acceptsFlash: boolean;
-  readonly flashWhenBooksClosed: boolean;
-}
+type FlashTerms = Pick<typeof artistSettings.$inferSelect, keyof typeof FLASH_TERMS>;
 
 /**
  * Whether a design is free and its artist accepts requests for flash designs. The query must join the

@@ -5,17 +5,11 @@ import { studioRequests } from '../database/schema/projects.ts';
 import { studioMembers, studios } from '../database/schema/studios.ts';
 import { belongsTo, takesRequests } from './members.ts';
 
-interface ColleagueRow {
-  readonly artistId: string;
-  readonly userId: string;
-  readonly name: string;
-}
-
 /**
  * Returns the other artists in the user's studios who take requests, sorted by name. With `projectId`, only
  * those who may take over the project.
  */
-export function colleaguesOf(db: Database, userId: string, projectId?: string): Promise<ColleagueRow[]> {
+export function colleaguesOf(db: Database, userId: string, projectId?: string) {
   const own = db
     .select({ id: studios.id })
     .from(studios)
