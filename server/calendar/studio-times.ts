@@ -94,20 +94,6 @@ export function bookableTimes(
 }
 
 /**
- * When a person is usually in the studio, even without a booking. Members who are based elsewhere come only
- * on days that they announce.
- */
-function usualTimes(
-  studio: StudioTimes,
-  personId: string,
-  person: OpeningHours,
-  days: readonly Day[],
-): Span[] {
-  const comes = (day: Day) => isHereOn(studio.plans[personId], day) !== null;
-  return bookableTimes(studio, personId, person, days.filter(comes));
-}
-
-/**
  * When a person is in the studio: during their usual hours there, and for every appointment, unless they are
  * away.
  */
@@ -120,7 +106,9 @@ export function timesThere(
   const booked = person.taken
     .filter((other) => other.kind === 'APPOINTMENT' && other.studioId === studio.id)
     .filter((appointment) => !hasOtherPlans(studio, personId, appointment));
-  return mergeSpans([...usualTimes(studio, personId, person, days), ...booked]);
+  // Without a booking, members who are based elsewhere come only on days that they announce.
+  const usual = days.filter((day) => isHereOn(studio.plans[personId], day) !== null);
+  return mergeSpans([...bookableTimes(studio, personId, person, usual), ...booked]);
 }
 
 const isHereOn = (plans: readonly Plan[] | undefined, day: Day) =>
