@@ -28,7 +28,6 @@ import { projects, studioRequests, submissions } from '../../../database/schema/
 import { studioGuests } from '../../../database/schema/studios.ts';
 import { publicImageUrl } from '../../../media/images.ts';
 import { wantsDate } from '../../../submissions/stages.ts';
-import { MIN_GAP_MINUTES } from '../../artist-calendar/gaps.ts';
 import { readPeople } from '../agenda/agenda.ts';
 import { hasExcellentFit, readAssignableMembers, type AssignableMember } from '../requests/candidates.ts';
 import { readUnanswered, readUnassigned } from '../requests/waiting-requests.ts';
@@ -216,8 +215,7 @@ async function spaceIn(
   studio: StudioTimes,
   queue: readonly Waiting[],
 ): Promise<FreeChair | null> {
-  const now = Date.now();
-  const chairs = await freeChairs(db, studio, { start: now, end: now + 7 * DAY }, MIN_GAP_MINUTES);
+  const chairs = await freeChairs(db, studio);
   if (!chairs.length) return null;
   const members = await readAssignableMembers(db, studio);
   const shortest = await shortestSessions(db, members);
