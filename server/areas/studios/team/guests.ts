@@ -25,7 +25,7 @@ import { changeWorkplaces } from '../../../submissions/appointments/workplace-ch
 import { isActiveMember, memberStyles } from '../../../workplaces/members.ts';
 import { whereStation } from '../stations/stations.ts';
 import { invitationCause, invite, inviteeOf } from './invitations.ts';
-import { isApprovalPending, requestApproval, withdrawApprovals } from './member-approvals.ts';
+import { isApprovalPending, requestApproval, withdrawApprovals, type Days } from './member-approvals.ts';
 
 /** How many days ahead the desk is notified of an arriving guest. */
 export const GUEST_NOTICE_DAYS = 3;
@@ -99,8 +99,6 @@ export async function readGuests(db: Database, where: SQL | undefined): Promise<
   }));
 }
 
-type Inviter = Pick<Person, 'name' | 'locale'>;
-
 /**
  * Plans a guest stay. If there is an email address, invites the guest to the team. A current member is asked
  * to accept the dates instead.
@@ -108,7 +106,7 @@ type Inviter = Pick<Person, 'name' | 'locale'>;
 export function addGuest(
   db: Database,
   member: Member,
-  inviter: Inviter,
+  inviter: Person,
   { email: typed, ...stay }: GuestBody,
 ): Promise<string> {
   const { studioId } = member;
@@ -157,7 +155,7 @@ async function isExpecting(
 export async function changeGuest(
   db: Database,
   member: Member,
-  inviter: Inviter,
+  inviter: Person,
   id: string,
   { email: _, works, from, ...patch }: GuestPatch,
 ): Promise<void> {
@@ -242,7 +240,6 @@ export async function endStays(tx: Database, memberId: string): Promise<Stay[]> 
     .sort((one, other) => one.startsAt.localeCompare(other.startsAt));
 }
 
-type Days = Pick<GuestBody, 'startsAt' | 'endsAt'>;
 type Stay = typeof studioGuests.$inferSelect;
 
 const daysOf = ({ startsAt, endsAt }: Days): Days => ({ startsAt, endsAt });
@@ -292,8 +289,7 @@ export async function tellInvited(tx: Database, studioId: string): Promise<void>
   for (const stay of stays) await tellOfStay(tx, stay, null);
 }
 
-const endsTooEarly = ({ startsAt, endsAt }: Pick<GuestBody, 'startsAt' | 'endsAt'>) =>
-  minutesBetween(startsAt, endsAt) < 0;
+const endsTooEarly = ({ startsAt, endsAt }: Days) => minutesBetween(startsAt, endsAt) < 0;
 
 async function stayColumns(db: Database, studioId: string, stay: Omit<GuestBody, 'email'>) {
   const { stationId, city } = stay;

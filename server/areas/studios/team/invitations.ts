@@ -60,7 +60,7 @@ export async function rateLimitReinvite(
 export function invite(
   db: Database,
   { studioId, role: rank }: Member,
-  inviter: Pick<Person, 'name' | 'locale'>,
+  inviter: Person,
   { name, role, email: typed }: Omit<InviteBody, 'role'> & { role: StudioRole },
 ): Promise<string> {
   const email = emailAddress(typed);
@@ -140,7 +140,7 @@ async function comeBackToStays(
 }
 
 /** The language of the account with this email address, or else the inviter's. */
-async function languageOf(tx: Database, email: string, inviter: Pick<Person, 'locale'>) {
+async function languageOf(tx: Database, email: string, inviter: Person) {
   const [account] = await tx.select({ locale: users.locale }).from(users).where(eq(users.email, email));
   return account?.locale ?? inviter.locale ?? 'it';
 }

@@ -21,7 +21,7 @@ import { joinNamedStudio } from '../../artist-work/own-profile.ts';
 
 export const INVITATION_LIFE = 14 * DAY;
 
-type Days = Pick<GuestBody, 'startsAt' | 'endsAt'>;
+export type Days = Pick<GuestBody, 'startsAt' | 'endsAt'>;
 type Wanted = ({ readonly guestId: string } & Days) | { readonly role: StudioRole };
 
 const askCause = (id: string) => `ask ${id}`;
@@ -39,7 +39,7 @@ export const isApprovalPending = and(
 export async function requestApproval(
   tx: Database,
   memberId: string,
-  inviter: Pick<Person, 'name'>,
+  inviter: Person,
   wanted: Wanted,
   replaces?: TemplateData<'invitation'>['replaces'],
 ): Promise<void> {

@@ -49,7 +49,7 @@ import { isAlone, lastOwnerOf } from './team.ts';
 export function changeMember(
   db: Database,
   member: Member,
-  inviter: Pick<Person, 'name' | 'locale'>,
+  inviter: Person,
   memberId: string,
   { role, splitKind, splitValue }: MemberPatch,
 ): Promise<void> {
