@@ -1,7 +1,7 @@
 import { MIN_NAME_LENGTH, MIN_PASSWORD_LENGTH } from '../../../../contract/limits.ts';
 import type { RegisterRequest } from '../../../../contract/auth.ts';
 import type { ErrorCode } from '../../../../contract/shared.ts';
-import type { LocaleCode } from '../../domain/locales.ts';
+import { type LocaleCode, LOCALES } from '../../domain/locales.ts';
 import { msg } from '../../domain/translate.ts';
 import { isValidEmail, normalizeEmail } from '../../domain/contacts/typed-email.ts';
 
@@ -181,13 +181,10 @@ export interface LanguageChip {
   readonly locale: LocaleCode;
 }
 
-export const LANGUAGE_CHIPS: readonly LanguageChip[] = [
-  { code: 'IT', locale: 'it' },
-  { code: 'EN', locale: 'en' },
-  { code: 'ES', locale: 'es' },
-  { code: 'FR', locale: 'fr' },
-  { code: 'DE', locale: 'de' },
-];
+export const LANGUAGE_CHIPS: readonly LanguageChip[] = LOCALES.map((locale) => ({
+  code: locale.toUpperCase(),
+  locale,
+}));
 
 export const LEGAL_LINE = {
   sentence: msg('Continuando accetti i {termini} e la {privacy}.'),
