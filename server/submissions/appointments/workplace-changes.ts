@@ -91,7 +91,7 @@ async function lockPeople(tx: Database, scope: Scope): Promise<string[]> {
 }
 
 /** Returns the place of each appointment by its id. Reads few columns, as a studio may have thousands. */
-async function readPlaces(tx: Database, where: SQL | undefined): Promise<Map<string, Known>> {
+async function readPlaces(tx: Database, where: SQL | undefined): Promise<Map<string, KnownPlace>> {
   const { id, studioId, venue, city, placeLost } = calendarEntries;
   const entries = await tx
     .select({ id, studioId, venue, city, placeLost })
@@ -101,7 +101,7 @@ async function readPlaces(tx: Database, where: SQL | undefined): Promise<Map<str
   return new Map(entries.map(({ id, placeLost }, index) => [id, { place: places[index], placeLost }]));
 }
 
-interface Known {
+interface KnownPlace {
   readonly place: Place;
   readonly placeLost: boolean;
 }
@@ -110,7 +110,7 @@ interface Known {
  * Returns the former place as one line if the client has to know about a change, or else undefined. Null if the artist
  * is going to be at the agreed place after all.
  */
-function changeOf(before: Known, now: Known): string | null | undefined {
+function changeOf(before: KnownPlace, now: KnownPlace): string | null | undefined {
   if (now.placeLost) return before.placeLost ? undefined : placeLine(before.place);
   if (!before.placeLost) return formerPlace(before.place, now.place);
   // Of a studio that the artist had left, only the name and city are known.
