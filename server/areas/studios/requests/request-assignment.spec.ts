@@ -346,6 +346,7 @@ it('returns a declined request to the desk while a colleague can take it, and re
   expect([await deskCards(), (await ofClient()).waitsAtStudio]).toEqual([[], null]);
   // Once the desk reopens the request, it looks for somebody else.
   await desk.browser.post(at(id, 'reopen'));
+  expect(await mails()).not.toContainEqual(['declined', null]);
   expect((await ofClient()).waitsAtStudio).not.toBeNull();
   await desk.browser.post(at(id, 'archive'));
   expect(await mails()).toContainEqual(['declined', null]);
@@ -651,8 +652,12 @@ it('keeps a request at the desk if its artist archives it and a colleague can ta
     .from(outbox)
     .where(inArray(outbox.template, ['returned', 'declined']));
   expect(told.map(({ template }) => template)).toEqual(['returned']);
+  // Undoing the desk’s closing doesn’t undo her refusal.
+  await desk.browser.post(at(id, 'archive'));
   await nina.browser.post(at(id, 'reopen'));
-  expect([await statesOf(nina), await refusals()]).toEqual([['NEW'], [true]]);
+  expect(await read(id)).toMatchObject({ state: 'ASSIGNED', submissionState: 'DECLINED' });
+  await nina.browser.post(at(id, 'reopen'));
+  expect([await statesOf(nina), await refusals()]).toEqual([['NEW'], [true, true]]);
 
   await assign(id, bruno);
   await bruno.browser.post(at(id, 'archive'));

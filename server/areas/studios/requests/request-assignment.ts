@@ -373,8 +373,9 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
     const held = await lockRequest(tx, member, id);
     const { row, project, current } = held;
     const declined = current?.submission.state === 'DECLINED' ? current : null;
-    // Artists undo their own refusal.
-    if (declined && row.assigneeId === member.id) return reopen(tx, declined);
+    // Artists undo their own refusal, unless the desk has closed the request since.
+    const isClosedSince = row.state === 'ARCHIVED' && row.declinedAt !== null;
+    if (declined && row.assigneeId === member.id && !isClosedSince) return reopen(tx, declined);
     if (row.state === 'ASSIGNED' && row.declinedAt && row.assigneeId === member.id) {
       await cancelQueued(tx, closingCause(id));
       await tx.update(studioRequests).set({ declinedAt: null }).where(eq(studioRequests.id, id));
@@ -382,7 +383,7 @@ export function reopenRequest(db: Database, member: Member, id: string): Promise
     if (row.state !== 'ARCHIVED' || !row.archivedAt) return;
     refuseIfClientGone(project);
     if (row.archiveReason === ARCHIVE_REASONS.withdrawn) throw new HttpError('CLIENT_GONE');
-    await cancelQueued(tx, closingCause(id));
+    await cancelQueued(tx, closingCause(id), ...(declined ? [closingCause(declined.submission.id)] : []));
     const assignee = row.assigneeId ? await memberAt(tx, member, row.assigneeId) : null;
     const isHeld = current
       ? assignee || current.submission.state === 'ACCEPTED'
