@@ -5,6 +5,7 @@ import type { WalkIn } from '../../contract/discovery.ts';
 import type { AppointmentList, ProjectDetail } from '../../contract/projects.ts';
 import type { StudioOverview, StudioRole } from '../../contract/studios.ts';
 import { missedSessions } from '../areas/artist-calendar/absences.ts';
+import { comingSessions } from '../areas/artist-calendar/agenda.ts';
 import { changeProfile } from '../areas/artist-work/own-profile.ts';
 import { isoNow } from '../base/clock.ts';
 import { addAppointment } from '../calendar/calendar-writes.ts';
@@ -24,6 +25,10 @@ import { inDays, newRequest, workEveryDay } from '../testing/submissions.ts';
 import { placeLine, resolvePlaces, workplacesOf } from './workplace.ts';
 
 const { app, db } = await openTestApp();
+
+/** The upcoming appointments that the artist is going to miss. */
+const missed = async (artist: typeof artists.$inferSelect) =>
+  missedSessions(db, artist, await comingSessions(db, artist.userId));
 
 /** An artist who belongs to a studio in Milano, and has the given role in another one in Torino. */
 async function traveller(role: StudioRole) {
@@ -329,7 +334,7 @@ describe('a booked appointment', () => {
     ]);
     await changeWorkplaces(db, artist, () => Promise.resolve());
     expect([await first.read(), await second.read()]).toEqual([[null], ['Giglio, Torino']]);
-    expect(await missedSessions(db, artist)).toMatchObject([{ id: first.id, place: 'Po, Torino' }]);
+    expect(await missed(artist)).toMatchObject([{ id: first.id, place: 'Po, Torino' }]);
     // The studio no longer sees the guest's clients.
     expect([await first.stored(), await second.stored()]).toMatchObject([
       { studioId: null },
@@ -411,10 +416,10 @@ describe('a booked appointment', () => {
     expect([await own.read(), await ofDesk.read()]).toEqual([regained, regained]);
     // A convention interrupts the guest spot.
     await nina.announce('Rimini', [5, 5], 'CONVENTION');
-    expect(await missedSessions(db, nina.artist)).toMatchObject([{ id: ofDesk.id }]);
+    expect(await missed(nina.artist)).toMatchObject([{ id: ofDesk.id }]);
     await browser.call('DELETE', `/studio/settings/windows/${id}`);
     expect([await own.read(), await ofDesk.read()]).toEqual([lost, lost]);
-    expect(await missedSessions(db, nina.artist)).toMatchObject([{ id: own.id }, { id: ofDesk.id }]);
+    expect(await missed(nina.artist)).toMatchObject([{ id: own.id }, { id: ofDesk.id }]);
     const { attention } = (await owner.browser.get(`/studios/${other.id}/overview`)).json<StudioOverview>();
     expect(attention.map(({ data }) => [data.startsAt, data.away])).toEqual([
       [inDays(4, 10), true],

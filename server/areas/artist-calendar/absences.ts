@@ -1,4 +1,3 @@
-import type { SQL } from 'drizzle-orm';
 import type { ArtistRef } from '../../auth/person.ts';
 import { daysOf } from '../../calendar/days.ts';
 import type { EntryRow } from '../../calendar/entries.ts';
@@ -7,16 +6,14 @@ import { isAbsent, readStudio } from '../../calendar/studio-times.ts';
 import { readDaysOff } from '../../calendar/working-week.ts';
 import type { Database } from '../../database/connect.ts';
 import { checkPlaces, placeLine } from '../../workplaces/workplace.ts';
-import { comingSessions } from './agenda.ts';
 
 /**
- * Returns upcoming appointments that the artist is going to miss: on a day off, absent from the studio, or working
+ * Returns those of the appointments that the artist is going to miss: on a day off, absent from the studio, or working
  * somewhere else. A guest spot or convention may have been announced or cancelled after the client had agreed.
  * `place` is the agreed place.
  */
-export async function missedSessions(db: Database, artist: ArtistRef, where?: SQL) {
+export async function missedSessions(db: Database, artist: ArtistRef, coming: readonly EntryRow[]) {
   const { userId, timezone } = artist;
-  const coming = await comingSessions(db, userId, where);
   if (!coming.length) return [];
   const daysOff = await readDaysOff(db, artist);
   const isOff = (session: EntryRow) =>

@@ -14,6 +14,7 @@ import { sessionToContinue } from '../../submissions/offered-dates.ts';
 import { CLOSED_STATES } from '../../submissions/stages.ts';
 import { lostRequests } from '../../submissions/views/former-studios.ts';
 import { missedSessions } from './absences.ts';
+import { comingSessions } from './agenda.ts';
 
 /** Matches an appointment in the person's calendar, even a cancelled one, unless the person has hidden it. */
 const ownBooking = (personId: string, id: string) =>
@@ -50,7 +51,8 @@ export async function readBooking(db: Database, artist: ArtistRef, id: string): 
   const isReadable =
     entry.submissionId !== null && !entry.clientGone && !(await lostRequests(db, ofRequest)).size;
   const zones = zonesOf(project?.zoneSlugs ?? []).map(({ name }) => name);
-  const [missed] = await missedSessions(db, artist, eq(calendarEntries.id, id));
+  const coming = await comingSessions(db, artist.userId, eq(calendarEntries.id, id));
+  const [missed] = await missedSessions(db, artist, coming);
   return {
     id,
     status: entry.status,

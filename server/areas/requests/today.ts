@@ -50,7 +50,7 @@ export async function readToday(
   const [requests, missed, claims, books, guestDays, holds, appointmentsToday, week, conversations] =
     await Promise.all([
       waitingRequests(db, id, tabs),
-      missedSessions(db, artist),
+      missedSessions(db, artist, coming),
       claimCards(db, artist),
       booksCards(db, artist, settings),
       emptyGuestDays(db, artist, ahead),
@@ -193,7 +193,7 @@ function datesToConfirm(
     });
   const isUrgent = (date: EntryRow) => isPast(endOf(date), -DAY);
   const dates = coming
-    // Those that have to be moved have a card of their own.
+    // Appointments that have to be moved have their own card.
     .filter(({ status, placeLost }) => status === 'PENDING' && !placeLost)
     .sort((one, other) => Date.parse(endOf(one)) - Date.parse(endOf(other)));
   return {
