@@ -416,14 +416,14 @@ it('restores a member’s upcoming appointments in the studio when they rejoin i
   expect([assignee?.name, formerAssignee]).toEqual(['Lia Verdi', undefined]);
 });
 
-/** Starts both calls in this order while the row is locked. */
-const inTurn = (
+/** Starts both calls in this order while the row is locked, then unlocks the row and waits for both. */
+async function inTurn(
   table: typeof users | typeof artists | typeof studioMembers | typeof studioRequests,
   id: string,
   first: () => Promise<unknown>,
   second: () => Promise<unknown>,
-) =>
-  db.transaction(async (tx) => {
+): Promise<void> {
+  const { all } = await db.transaction(async (tx) => {
     await tx.execute(sql`SELECT FROM ${table} WHERE ${table.id} = ${id} FOR NO KEY UPDATE`);
     const calls = [first()];
     await wait(300);
@@ -431,6 +431,8 @@ const inTurn = (
     await wait(300);
     return { all: Promise.all(calls) };
   });
+  await all;
+}
 
 it.skipIf(!process.env['TEST_DATABASE_URL'])(
   'leaves no appointment in the studio if its artist is removed while being booked or while rejoining',
@@ -443,9 +445,7 @@ it.skipIf(!process.env['TEST_DATABASE_URL'])(
     const isThere = and(eq(calendarEntries.personId, id), eq(calendarEntries.studioId, studio.id));
     expect((await book()).statusCode).toBe(200);
     booking.startsAt = inDays(9, 10);
-    await (
-      await inTurn(users, id, () => remove(rita, rita), book)
-    ).all;
+    await inTurn(users, id, () => remove(rita, rita), book);
     expect(await db.$count(calendarEntries, isThere)).toBe(0);
 
     const team = `/studios/${studio.id}/team`;
@@ -456,9 +456,7 @@ it.skipIf(!process.env['TEST_DATABASE_URL'])(
       .from(outbox)
       .where(and(eq(outbox.template, 'invitation'), eq(outbox.toEmail, email)));
     const accept = () => rita.browser.post('/studios/invitations/accept', { token: data.token });
-    await (
-      await inTurn(users, id, accept, () => remove(owner, invited))
-    ).all;
+    await inTurn(users, id, accept, () => remove(owner, invited));
     expect(await db.$count(calendarEntries, isThere)).toBe(0);
   },
 );
@@ -473,9 +471,7 @@ it.skipIf(!process.env['TEST_DATABASE_URL'])(
       .from(outbox)
       .where(and(eq(outbox.template, 'invitation'), eq(outbox.toEmail, bea.user.email)));
     const accept = () => bea.browser.post('/studios/invitations/accept', { token: data.token });
-    await (
-      await inTurn(users, bea.user.id, accept, () => remove(owner, bea))
-    ).all;
+    await inTurn(users, bea.user.id, accept, () => remove(owner, bea));
 
     const ugo = await join('ARTIST');
     const guest = new Browser(app);
@@ -485,19 +481,13 @@ it.skipIf(!process.env['TEST_DATABASE_URL'])(
     const contact = { contactName: 'Marta Rossi', contactEmail: 'marta@example.org' };
     const brief = { projectToken, memberId: ugo.id, ...contact };
     const send = () => guest.post(`/studios/p/${studio.slug}/requests`, brief);
-    await (
-      await inTurn(studioMembers, ugo.id, () => remove(owner, ugo), send)
-    ).all;
+    await inTurn(studioMembers, ugo.id, () => remove(owner, ugo), send);
 
     const ines = await join('ARTIST', { name: 'Ines Mare', intent: 'ARTIST', studioName: 'Ago Nero' });
     const [page] = await db.select().from(artists).where(eq(artists.userId, ines.user.id));
     const write = () => ines.browser.call('PATCH', '/studio/profile', { bio: 'Fiori e lupi' });
-    await (
-      await inTurn(artists, page.id, () => change(owner, ines, { role: 'GUEST' }), write)
-    ).all;
-    await (
-      await inTurn(artists, page.id, () => remove(owner, ines), write)
-    ).all;
+    await inTurn(artists, page.id, () => change(owner, ines, { role: 'GUEST' }), write);
+    await inTurn(artists, page.id, () => remove(owner, ines), write);
 
     const { rows } = await db.execute(
       sql`SELECT deadlocks FROM pg_stat_database WHERE datname = current_database()`,
@@ -520,9 +510,7 @@ it.skipIf(!process.env['TEST_DATABASE_URL'])(
       .returning();
     const answer = { reason: 'STYLE', suggestAlternatives: false };
     const decline = () => eva.browser.post(`/studio/requests/${submissionId}/decline`, answer);
-    await (
-      await inTurn(studioRequests, id, decline, () => remove(owner, eva))
-    ).all;
+    await inTurn(studioRequests, id, decline, () => remove(owner, eva));
     const [request] = await db.select().from(studioRequests).where(eq(studioRequests.id, id));
     expect(request.state).toBe('UNASSIGNED');
   },
