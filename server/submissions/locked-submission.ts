@@ -120,13 +120,16 @@ export function refuseIfClientGone(project: ProjectRow): void {
   if (!clientOf(project)) throw new HttpError('CLIENT_GONE');
 }
 
-type Notice<Name extends TemplateName> = Omit<Mail<Name>, 'to'>;
+/** An email without its recipient and without the data that identifies the request. */
+type Notice<Name extends TemplateName, Known extends string> = Omit<Mail<Name>, 'to' | 'data'> & {
+  readonly data: Omit<TemplateData<Name>, Known>;
+};
 
 /** Emails the client about the request. Adds the data that identifies it. */
 export async function tellClient<Name extends TemplateName>(
   tx: Database,
   locked: LockedSubmission,
-  notice: Omit<Notice<Name>, 'data'> & { data: Omit<TemplateData<Name>, 'token' | 'artist'> },
+  notice: Notice<Name, 'token' | 'artist'>,
 ): Promise<void> {
   const to = clientOf(locked.project);
   const data = asToStranger({ ...forClient(locked), ...notice.data }) as TemplateData<Name>;
@@ -151,7 +154,7 @@ export function asToStranger<Data extends object>(data: Data): Data {
 export async function tellArtist<Name extends TemplateName>(
   tx: Database,
   locked: LockedSubmission,
-  notice: Omit<Notice<Name>, 'data'> & { data: Omit<TemplateData<Name>, 'id' | 'client'> },
+  notice: Notice<Name, 'id' | 'client'>,
 ): Promise<void> {
   const { submission, contact, artist } = locked;
   const request = { id: submission.id, client: shortClient(contact.name) };
