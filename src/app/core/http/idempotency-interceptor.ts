@@ -34,12 +34,12 @@ export class IdempotencyScope {
 }
 
 /** Scope of everything that the user does. */
-const session = new IdempotencyScope();
-/** The scopes of a write that is sent now: `session`, and those of all operations in progress. */
-const scopes = new Set([session]);
+const userScope = new IdempotencyScope();
+/** The scopes of a write that is sent now: `userScope`, and those of all operations in progress. */
+const scopes = new Set([userScope]);
 
 /**
- * How long a repeated write reuses the key of `session`. After that it counts as a new write, because the user may
+ * How long a repeated write reuses the key of `userScope`. After that it counts as a new write, because the user may
  * have undone the first one on another device.
  */
 const KEY_REUSE_MS = 5 * 60_000;
@@ -66,7 +66,7 @@ export const idempotencyInterceptor: HttpInterceptorFn = (request, next) => {
   const count = finalize<HttpEvent<unknown>>(() => writeCount++);
   if (!request.context.get(HAS_IDEMPOTENCY_KEY)) return next(request).pipe(count);
 
-  if (Date.now() - lostAt > KEY_REUSE_MS) session.unanswered = null;
+  if (Date.now() - lostAt > KEY_REUSE_MS) userScope.unanswered = null;
   const call = [request.method, request.urlWithParams, request.serializeBody()].join(' ');
   const lost = [...scopes].find(({ unanswered }) => unanswered?.call === call);
   const key = lost?.unanswered?.key ?? makeClientMessageId();

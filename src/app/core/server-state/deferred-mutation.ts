@@ -40,9 +40,9 @@ export class DeferredMutation {
   readonly pending = this.held.current;
 
   constructor() {
-    const forget = inject(UnloadQueue).add(() => this.flush());
+    const unregister = inject(UnloadQueue).add(() => this.flush());
     this.life.onDestroy(() => {
-      forget();
+      unregister();
       this.flush();
     });
   }

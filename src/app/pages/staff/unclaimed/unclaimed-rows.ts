@@ -42,7 +42,7 @@ export function matchesUnclaimedQuery(page: UnclaimedProfile, query: string): bo
 const names = new Intl.Collator('it', { sensitivity: 'base' });
 
 /** Sorts pages by name, with those taken down last. */
-export function sortUnclaimed(pages: readonly UnclaimedProfile[]): UnclaimedProfile[] {
+function sortUnclaimed(pages: readonly UnclaimedProfile[]): UnclaimedProfile[] {
   return [...pages].sort(
     (a, b) => Number(a.hidden) - Number(b.hidden) || names.compare(a.displayName, b.displayName),
   );
