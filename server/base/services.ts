@@ -18,9 +18,9 @@ declare module 'fastify' {
 }
 
 /**
- * For writing routes that set cookies, return links or files, count refused requests, call other servers, work in
- * batches, or in fact only read. All others run in one transaction, and a retry gets the same response: see
- * `idempotency.ts`.
+ * For POST, PUT, PATCH and DELETE routes that set cookies, return links or files, count refused requests, call other
+ * servers, work in batches, or only read. All other routes with these methods run in one transaction, and a retry gets
+ * the same response: see `idempotency.ts`.
  */
 export const NOT_IDEMPOTENT = { idempotent: false } as const;
 

@@ -30,7 +30,7 @@ export function startWorkers(connection: Connection, settings: Settings, log: Fa
   const outgoing = { db, webOrigin, secret, sendLetter, providers, log, rateLimits };
   const end = new AbortController();
 
-  /** Runs these jobs again and again, even while other servers run them too. */
+  /** Repeats the jobs until the server stops. Other servers may run the same jobs at the same time. */
   async function repeat(pause: number, ...jobs: Job[]): Promise<void> {
     const runDue = jobRunner({ db, alone: (work) => work() }, settings, log, jobs);
     while (!end.signal.aborted) {

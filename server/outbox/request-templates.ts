@@ -276,7 +276,7 @@ function whenAndWhere(data: TimeAndPlace): Line[] {
   ];
 }
 
-/** Artists without a studio have no street address. */
+/** A line for places without a street address, such as those of artists who work without a studio. */
 const askTheWay = ({ artist, hasAddress }: AppointmentData) =>
   !hasAddress && translate('Se non sai come arrivarci, scrivi a {artist}.', { artist });
 

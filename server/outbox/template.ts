@@ -28,7 +28,7 @@ export interface MailContent {
   readonly event?: CalendarEvent;
 }
 
-/** What a template returns. Lines whose condition is false are left out. */
+/** An email as its template returns it. Lines whose condition is false are left out. */
 export interface Draft extends Omit<MailContent, 'lines'> {
   readonly lines: readonly Line[];
 }

@@ -16,7 +16,7 @@ import { isNoShow } from '../calendar/entries.ts';
 import { calendarEntries } from '../database/schema/calendar.ts';
 import { submissions } from '../database/schema/projects.ts';
 
-/** What clients and artists see of the state. Once a date is chosen, it depends on the appointments. */
+/** The stored state, with `ACCEPTED` divided into three stages by the statuses of the appointments. */
 export type Stage = Exclude<SubmissionState, 'ACCEPTED'> | 'CHOSEN' | 'BOOKED' | 'DONE';
 
 interface StageView {
@@ -61,7 +61,7 @@ export const CLOSED_STATES: SubmissionState[] = ['DECLINED', 'WITHDRAWN', 'PASSE
 /** The states in which the artist has declined the request or passed it on. */
 export const REFUSED_STATES: SubmissionState[] = ['DECLINED', 'PASSED'];
 
-/** Returns the state that the artist sees. To them, a withdrawn request looks like a declined one. */
+/** Returns the state for the artist's pages, where withdrawn requests count as declined. */
 export const stateForArtist = (state: SubmissionState): ArtistRequestState =>
   state === 'WITHDRAWN' ? 'DECLINED' : state;
 

@@ -102,7 +102,7 @@ async function closeAccount(db: Database, person: Person): Promise<void> {
       .update(users)
       .set({ closedEmail: users.email, email: sql`${users.id}`, googleSubject: null })
       .where(eq(users.id, person.id));
-    // Until this update, the person could still join another studio.
+    // Runs again, because the person could still join a studio until the update above.
     const joined = await leaveStudios(tx, person.id);
     for (const table of [sessions, pushDevices, mailLinks, outbox]) {
       await tx.delete(table).where(eq(table.userId, person.id));

@@ -167,7 +167,7 @@ describe('requests', () => {
   it('show the artist’s likes and dislikes, and tell clients how soon the artist responds, once they have responded to a request', async () => {
     const artist = await signUpArtist();
     const { id: first } = await newRequest(db, artist.artist);
-    // The studio has given this one to a colleague.
+    // The studio has given the other request to a colleague.
     const reassigned = await newRequest(db, artist.artist);
     await db.update(submissions).set({ state: 'PASSED', respondedAt: isoNow() }).where(reassigned.where);
     expect((await readReply(db, first)).artist.respondsInDays).toBeNull();

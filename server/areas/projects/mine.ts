@@ -13,7 +13,7 @@ import { projectRecords } from './records.ts';
 
 type Client = Pick<Person, 'id' | 'email' | 'emailProven'>;
 
-/** Who is looking: a signed-in user, or a guest with project tokens on their device. */
+/** A signed-in user, or a guest with project tokens on their device. */
 export interface Viewer {
   readonly caller: Client | null;
   readonly tokens: readonly string[];
@@ -21,7 +21,7 @@ export interface Viewer {
 
 export const NOBODY: Viewer = { caller: null, tokens: [] };
 
-/** Returns who has sent the request. Ignores more tokens than a device can store. */
+/** Returns the viewer who makes this HTTP request. Ignores more tokens than a device can store. */
 export function viewerOf(request: { caller: Client | null; query: ProjectTokensQuery }): Viewer {
   const { caller, query } = request;
   return { caller, tokens: (query.tokens ?? '').split(',').filter(Boolean).slice(0, MAX_KNOWN_TOKENS) };

@@ -1,10 +1,11 @@
--- Returns requests that nobody has to the studio's desk. Their assignees had joined it while deleting their accounts.
+-- Returns requests without an assignee to the studio's desk. Their assignees had joined the studio while deleting their
+-- accounts.
 UPDATE studio_requests
 SET state = 'UNASSIGNED', assigned_at = NULL, assigned_by_name = NULL, declined_at = NULL,
   unassigned_since = now(), reminded_at = NULL
 WHERE state = 'ASSIGNED' AND assignee_id IS NULL AND submission_id IS NULL;
 
--- Withdrawn requests used to stay with their assignees, and so did declined ones that no colleague could take.
+-- Archives withdrawn requests, and declined ones that no colleague could take. Both used to stay with their assignees.
 UPDATE studio_requests
 SET state = 'ARCHIVED', archived_at = coalesce(archived_at, closed_at),
   archive_reason = 'Il cliente ha ritirato la richiesta.'
@@ -17,7 +18,7 @@ FROM submissions
 WHERE submissions.id = submission_id AND submissions.state = 'DECLINED'
   AND studio_requests.state = 'ASSIGNED' AND declined_at IS NULL;
 
--- The same for those whose artist has deleted them.
+-- Archives such requests too if their artist has deleted them.
 UPDATE studio_requests
 SET state = 'ARCHIVED', archived_at = now(), archive_reason = 'Il cliente ha ritirato la richiesta.'
 FROM kept_replies

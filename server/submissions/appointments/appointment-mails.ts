@@ -338,9 +338,9 @@ export async function announceCancellation(
 ): Promise<void> {
   const cause = newsCause(entry.id);
   const unsent = (await cancelQueued(tx, cause, consentCause(entry.id))).find(isNews);
-  // Don't email clients who have never heard of the appointment, or who missed it.
-  const isMissed = isOver(entry) && !why.returnedTo;
-  if (isMissed || (await isUnaware(tx, entry, unsent))) return;
+  // The cancellation of a past appointment is only news if the request returns to the studio.
+  if (isOver(entry) && !why.returnedTo) return;
+  if (await isUnaware(tx, entry, unsent)) return;
   const mail = await appointmentMail(tx, entry);
   if (!mail) return;
   const { id, artist, place, stranger, isPlain } = mail.data;

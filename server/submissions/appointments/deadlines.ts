@@ -95,8 +95,8 @@ export function remindOfDeposits(db: Database): Promise<void> {
 const WARNING = 18 * HOUR;
 
 /**
- * Warns artists about dates that will soon be released because the deposit is missing. If a date is no longer released
- * automatically (`leaveToArtist`), reminds the artist once its deadline has passed. Ignores dates whose proposal never
+ * Warns artists about dates that will soon be released because the deposit is missing. If a date isn't released because
+ * the client may have paid, reminds the artist once its deadline has passed. Ignores dates whose proposal never
  * included an automatic release.
  */
 export function warnOfUnpaidDates(db: Database): Promise<void> {

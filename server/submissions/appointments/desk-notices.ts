@@ -10,7 +10,7 @@ import { membersWith, tellMembers } from '../../outbox/studio-notices.ts';
 import { isOpenStudio } from '../../workplaces/members.ts';
 import { placeLine, workplacesOf } from '../../workplaces/workplace.ts';
 
-/** What the client knew before a change. */
+/** The time and place that the client knew before a change. */
 export type Known = Pick<ChangedAppointment, 'startBefore' | 'endBefore' | 'placeBefore'>;
 
 export interface Change extends Known {

@@ -110,7 +110,7 @@ it('reminds the client once of a deposit, a day before the deadline but not righ
   expect(await remindersAt(25, 23)).toMatchObject([{ droppedAt: expect.any(String) }]);
 });
 
-it('also reminds clients who have written since booking, without threatening the date', async () => {
+it('also reminds clients who have written since booking, but doesn’t say that they lose the date', async () => {
   const { id, choose, ofRequest } = await quoted({ depositCents: 5000, depositDueHours: 24 });
   await choose();
   await postMessage(db, eq(submissions.id, id), 'CLIENT', MESSAGE);

@@ -205,7 +205,8 @@ export function colleaguesFor(tx: Database, userId: string) {
 
 /**
  * Notifies the studio's desk that a member has declined a request that it had assigned. If a colleague can take the
- * request, makes the desk look for one, and returns the studio's name. Otherwise returns null.
+ * request, makes the desk look for one, and returns the studio's name. Otherwise returns null, and doesn't notify the
+ * desk either if the member has left the studio.
  */
 export async function returnDeclined(
   tx: Database,
@@ -231,7 +232,7 @@ export async function returnDeclined(
   const { studio, project, deskRequestId, hasColleague } = declined;
   const hasLeft = !declined.assigneeId;
   if (hasLeft && !hasColleague) return null;
-  // What former members write to the client is no longer the studio's concern.
+  // The studio doesn't see the reason and note that a former member gives the client.
   const said = hasLeft ? { reason: null, note: null } : answer;
   const data = { ...forDesk(studio, project), ...said, deskRequestId, hasColleague, artist: name };
   await tellStudio(tx, studio.id, 'NEW_REQUEST', { template: 'studio-declined', data, ...undo }, userId);

@@ -100,7 +100,7 @@ export async function toReplies(db: Database, allDetails: readonly SubmissionDet
   });
 }
 
-/** The last cancelled appointment, unless the request has another one or a newer proposal. */
+/** Returns the last cancelled appointment, unless the request has one that wasn't cancelled, or a newer proposal. */
 function toCancelled({ bookings, cancelled, proposal }: SubmissionDetails): Reply['cancelled'] {
   if (bookings.length || !cancelled?.cancelledAt) return undefined;
   if (proposal && proposal.sentAt >= cancelled.cancelledAt) return undefined;

@@ -344,7 +344,7 @@ it('returns a declined request to the desk while a colleague can take it, and re
     ]),
   );
   expect([await deskCards(), (await ofClient()).waitsAtStudio]).toEqual([[], null]);
-  // Once the desk reopens the request, it looks for somebody else.
+  // After reopening the request, the desk looks for another artist.
   await desk.browser.post(at(id, 'reopen'));
   expect(await mails()).not.toContainEqual(['declined', null]);
   expect((await ofClient()).waitsAtStudio).not.toBeNull();
@@ -652,7 +652,7 @@ it('keeps a request at the desk if its artist archives it and a colleague can ta
     .from(outbox)
     .where(inArray(outbox.template, ['returned', 'declined']));
   expect(told.map(({ template }) => template)).toEqual(['returned']);
-  // Undoing the desk’s closing doesn’t undo her refusal.
+  // Nina’s first call only reopens what the desk has closed. The second one undoes her refusal.
   await desk.browser.post(at(id, 'archive'));
   await nina.browser.post(at(id, 'reopen'));
   expect(await read(id)).toMatchObject({ state: 'ASSIGNED', submissionState: 'DECLINED' });
@@ -1020,40 +1020,43 @@ it.each([false, true])(
   },
 );
 
-it.each([5, -1])('returns a request to the desk if a former member cancels a date on day %i', async (day) => {
-  const lia = await artist('Lia Verdi', ['fineline']);
-  const { id, submissionId, ofRequest, cancel } = await bookAndPay(lia);
-  await lia.browser.call('DELETE', `/studios/${studio.id}/team/${lia.id}`);
-  expect(await read(id)).toMatchObject({ state: 'ASSIGNED', formerAssignee: 'Lia Verdi' });
-  await db
-    .update(calendarEntries)
-    .set({ startsAt: inDays(day, 10), endsAt: inDays(day, 12) })
-    .where(ofRequest);
-  await db.delete(outbox);
+it.each([5, -1])(
+  'returns a request to the desk if a former member cancels its date (days from today: %i)',
+  async (day) => {
+    const lia = await artist('Lia Verdi', ['fineline']);
+    const { id, submissionId, ofRequest, cancel } = await bookAndPay(lia);
+    await lia.browser.call('DELETE', `/studios/${studio.id}/team/${lia.id}`);
+    expect(await read(id)).toMatchObject({ state: 'ASSIGNED', formerAssignee: 'Lia Verdi' });
+    await db
+      .update(calendarEntries)
+      .set({ startsAt: inDays(day, 10), endsAt: inDays(day, 12) })
+      .where(ofRequest);
+    await db.delete(outbox);
 
-  await cancel();
-  const paid = { artist: { displayName: 'Lia Verdi' }, amountCents: 8000, isPaid: true };
-  expect(await read(id)).toMatchObject({ state: 'UNASSIGNED', leftDeposits: [paid] });
-  const mails = await db.select().from(outbox).where(eq(outbox.channel, 'MAIL')).orderBy(outbox.template);
-  expect(mails.map(({ template, toEmail }) => [template, toEmail])).toEqual([
-    ['cancelled', 'marta@example.org'],
-    ['studio-request', desk.user.email],
-  ]);
-  const { lines } = TEMPLATES.cancelled.write(mails[0].data as TemplateData<'cancelled'>);
-  expect(lines.slice(-2)).toEqual([
-    'Hai versato una caparra di 80 €: per parlarne scrivi a Lia Verdi.',
-    'Ago Nero cerca un altro artista per il tuo progetto.',
-  ]);
+    await cancel();
+    const paid = { artist: { displayName: 'Lia Verdi' }, amountCents: 8000, isPaid: true };
+    expect(await read(id)).toMatchObject({ state: 'UNASSIGNED', leftDeposits: [paid] });
+    const mails = await db.select().from(outbox).where(eq(outbox.channel, 'MAIL')).orderBy(outbox.template);
+    expect(mails.map(({ template, toEmail }) => [template, toEmail])).toEqual([
+      ['cancelled', 'marta@example.org'],
+      ['studio-request', desk.user.email],
+    ]);
+    const { lines } = TEMPLATES.cancelled.write(mails[0].data as TemplateData<'cancelled'>);
+    expect(lines.slice(-2)).toEqual([
+      'Hai versato una caparra di 80 €: per parlarne scrivi a Lia Verdi.',
+      'Ago Nero cerca un altro artista per il tuo progetto.',
+    ]);
 
-  // What the client writes to Lia about the deposit stays between them.
-  const atLia = eq(submissions.id, submissionId);
-  const iban = { text: 'Il mio IBAN', clientMessageId: 'iban', attachments: [] };
-  await postMessage(db, atLia, 'CLIENT', iban);
-  await assign(id, nina);
-  const own = `/studio/requests/${(await read(id)).submissionId}/thread`;
-  const { items } = (await nina.browser.get(own)).json<Thread>();
-  expect(items.map(({ kind }) => kind)).toEqual(['BRIEF_RECEIVED']);
-});
+    // What the client writes to Lia about the deposit stays between them.
+    const atLia = eq(submissions.id, submissionId);
+    const iban = { text: 'Il mio IBAN', clientMessageId: 'iban', attachments: [] };
+    await postMessage(db, atLia, 'CLIENT', iban);
+    await assign(id, nina);
+    const own = `/studio/requests/${(await read(id)).submissionId}/thread`;
+    const { items } = (await nina.browser.get(own)).json<Thread>();
+    expect(items.map(({ kind }) => kind)).toEqual(['BRIEF_RECEIVED']);
+  },
+);
 
 it.each<[string, Partial<typeof calendarEntries.$inferInsert>]>([
   ['the client didn’t come', { placeLost: false, startsAt: isoNow(-DAY), endsAt: isoNow(DAY) }],

@@ -109,7 +109,7 @@ export async function withdrawApprovals(tx: Database, where: SQL | undefined): P
   if (forgotten.length) await cancelQueued(tx, ...forgotten.map(({ id }) => askCause(id)));
 }
 
-/** The member whom the link asks to accept a change. */
+/** Subquery for the member whom the link asks to accept a change. */
 export const memberAskedBy = (db: Database, token: string) =>
   db
     .select({ id: studioApprovals.memberId })

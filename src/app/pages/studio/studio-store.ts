@@ -125,7 +125,10 @@ export class StudioStore {
     }
   }
 
-  /** Reloads the user's studios here and in `AuthService`, after they have joined or left one or changed role. */
+  /**
+   * Reloads the user's studios, here and in `AuthService`. Call it after the user has joined or left a studio, or has
+   * changed their own role.
+   */
   reloadMemberships(): Promise<unknown> {
     return Promise.allSettled([this.loadMemberships(true), this.auth.loadStudios(true)]);
   }

@@ -77,7 +77,7 @@ export class CercaPage {
   });
   protected readonly signedOut = computed(() => this.auth.state() === 'anonymous');
 
-  /** No error text: if the request fails, the badge is left out. */
+  /** If the request fails, the badge is left out. */
   private readonly walkIns = new ServerResource(() => this.discover.walkInCount(this.origin.query()));
   protected readonly walkInTodayText = computed(() => {
     const today = this.walkIns.value()?.today ?? 0;
